@@ -1,0 +1,62 @@
+import { loadEnvFile } from './loadEnv'
+import { choosePlatform } from './platform/choosePlatform'
+import type { BrowserWindow } from './platform/platform'
+
+/**
+ * How the main process starts, shows its window and ends, in this order. The program's parts are made in
+ * `registerIpc`, where a new one belongs; here stands only what concerns the process as a whole.
+ */
+const start = async () => {
+  const platform = await choosePlatform()
+  const { app, ipcMain } = platform
+  let envFileError: unknown
+  try {
+    loadEnvFile(app.getAppPath())
+  } catch (error) {
+    envFileError = error
+  }
+  // Loaded only now, since modules may read the environment.
+  const { registerIpc } = await import('./registerIpc')
+  const { installProcessDiagnostics } = await import('./shell/processDiagnostics')
+  const { bringToFront, createMainWindow } = await import('./shell/mainWindow')
+  const { summarizeError } = await import('./state/debugLog')
+
+  // The data folder follows the name: a source checkout has one of its own.
+  if (!app.isPackaged) app.setName('VelmoLink-Dev')
+  if (!app.requestSingleInstanceLock()) return app.quit()
+  await app.whenReady()
+
+  let mainWindow: BrowserWindow | null = null
+  let quitting = false
+  const getMainWindow = () => mainWindow
+
+  const { debug } = registerIpc({ app, ipcMain, getMainWindow })
+  installProcessDiagnostics({ app, debug, getMainWindow })
+  debug('app.start', { version: app.getVersion(), isPackaged: app.isPackaged })
+  if (envFileError) debug('app.envFileUnread', summarizeError(envFileError))
+
+  const showMainWindow = () => {
+    if (quitting) return
+    if (mainWindow) return bringToFront(mainWindow)
+    mainWindow = createMainWindow({
+      platform,
+      debug,
+      // Without a tray icon nothing would bring a hidden window back.
+      staysResident: () => false,
+      onClosed: () => {
+        mainWindow = null
+        app.quit()
+      },
+    })
+  }
+  app.on('before-quit', () => {
+    quitting = true
+    debug('app.quit', {})
+  })
+  showMainWindow()
+  app.on('second-instance', showMainWindow)
+  app.on('activate', showMainWindow)
+}
+
+// The program also serves as the process that watches mouse and keyboard, and does nothing else then.
+if (process.env.VL_INPUT_HOOK_WORKER !== '1') start()

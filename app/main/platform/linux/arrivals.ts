@@ -1,0 +1,20 @@
+/** What is awaited by its number may arrive before or after somebody asks for it. */
+export const createArrivals = <Thing>() => {
+  const places = new Map<number, { thing: Promise<Thing>; arrived: (thing: Thing) => void }>()
+
+  const placeOf = (number: number) => {
+    const known = places.get(number)
+    if (known) return known
+    let arrived = (_thing: Thing) => {}
+    const thing = new Promise<Thing>((resolve) => {
+      arrived = resolve
+    })
+    const place = { thing, arrived }
+    places.set(number, place)
+    return place
+  }
+  return {
+    await: (number: number) => placeOf(number).thing,
+    arrived: (number: number, thing: Thing) => placeOf(number).arrived(thing),
+  }
+}

@@ -1,0 +1,69 @@
+/**
+ * Runs in every page before its own scripts, and hides that the window is a browser's. The page's own
+ * listeners run all the same, so they must not ask whether an event's default was prevented.
+ */
+type Border = { openOutside?: (address: string) => void }
+
+const border = globalThis as Border
+const openOutside = border.openOutside as (address: string) => void
+delete border.openOutside
+
+const refuse = (event: Event) => event.preventDefault()
+
+// The shell decides about each close, and only a page that objects makes Chromium ask.
+if (self === top) addEventListener('beforeunload', refuse)
+
+// Real-time connections would get past the browser's settings to the network.
+for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection'])
+  Reflect.deleteProperty(self, name)
+
+// The page stays. This also catches addresses such as "mailto:", for which a program would start.
+navigation.addEventListener('navigate', (event) => {
+  if (!event.destination.sameDocument) refuse(event)
+})
+
+window.open = (address = 'about:blank') => {
+  openOutside(new URL(address, location.href).href)
+  return null
+}
+const openLink = (event: MouseEvent) => {
+  const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href]')
+  const asksForNewWindow = event.button === 1 || event.ctrlKey || event.shiftKey
+  if (!link || !(link.target || asksForNewWindow)) return
+  refuse(event)
+  openOutside(link.href)
+}
+addEventListener('click', openLink, true)
+addEventListener('auxclick', openLink, true)
+addEventListener('contextmenu', refuse, true)
+
+// Dropped anywhere but into text, a file or an address would open in a window of the browser.
+const takesText = (target: EventTarget | null) =>
+  target instanceof Element && target.closest('input, textarea, [contenteditable]') !== null
+
+addEventListener(
+  'dragover',
+  (event) => {
+    const { dataTransfer, target } = event
+    if (!dataTransfer || (takesText(target) && !dataTransfer.types.includes('Files'))) return
+    refuse(event)
+    dataTransfer.dropEffect = 'none'
+  },
+  true,
+)
+
+// Ctrl+N, F12 and their like would open parts of the browser. Keys for editing go on working.
+const MODIFIER = /^(Control|Alt|AltGraph|Shift|Meta)$/
+const FUNCTION_KEY = /^F\d+$/
+const EDITING_KEY = /^([acvxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter)$/i
+
+addEventListener(
+  'keydown',
+  (event) => {
+    const { key, ctrlKey, altKey, metaKey } = event
+    const isShortcut = ctrlKey || altKey || metaKey || FUNCTION_KEY.test(key)
+    const isEditing = ctrlKey && !altKey && EDITING_KEY.test(key)
+    if (isShortcut && !isEditing && !MODIFIER.test(key)) refuse(event)
+  },
+  true,
+)

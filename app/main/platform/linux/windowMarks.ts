@@ -1,0 +1,18 @@
+/**
+ * Every window opens on an empty page whose address holds the window's number. By that number its page
+ * and its X window are found, and by the class those of another running copy are left alone.
+ */
+export const WINDOW_CLASS = `velmolink-${process.pid}`
+export const firstAddress = (windowNumber: number) => `data:text/html,w${windowNumber}`
+
+/** Undefined for a page that is none of ours. */
+export const numberOfPage = (address: string) => numberIn(/^data:text\/html,w(\d+)$/, address)
+
+/** From the property WM_CLASS, in which Chromium has made a name of the address. */
+export const numberOfXWindow = (wmClass: string) =>
+  numberIn(new RegExp(`^text_html,w(\\d+)\0${WINDOW_CLASS}\0$`), wmClass)
+
+const numberIn = (pattern: RegExp, text: string) => {
+  const number = pattern.exec(text)?.[1]
+  return number === undefined ? undefined : Number(number)
+}

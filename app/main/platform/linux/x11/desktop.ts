@@ -1,0 +1,93 @@
+import { createClient, eventMask, type Rectangle, type ShapeExtension, type XClient } from 'x11'
+
+const TO_WINDOW_MANAGER = eventMask.SubstructureNotify | eventMask.SubstructureRedirect
+const WHOLE_PROPERTY = 1 << 16
+const ATOMS = [
+  'WM_CLASS',
+  'WM_STATE',
+  'WM_CHANGE_STATE',
+  'WM_HINTS',
+  'WM_NORMAL_HINTS',
+  'WM_SIZE_HINTS',
+  '_NET_ACTIVE_WINDOW',
+] as const
+
+type Atom = (typeof ATOMS)[number]
+type Answered<Answer> = (error: Error | null, answer: Answer) => true
+
+export type Desktop = Awaited<ReturnType<typeof connectToDesktop>>
+
+/** The X server, and the words between a window and the window manager. */
+export const connectToDesktop = async () => {
+  const { X, root } = await connect()
+  // A window may vanish at any time, and whatever is asked about it then fails.
+  X.on('error', () => {})
+
+  const atoms = Object.fromEntries(
+    await Promise.all(
+      ATOMS.map(async (name) => [
+        name,
+        await ask<number>((answered) => X.InternAtom(false, name, answered)),
+      ]),
+    ),
+  ) as Record<Atom, number>
+  const shape = await ask<ShapeExtension>((answered) => X.require('shape', answered))
+
+  const readProperty = async (window: number, name: Atom) => {
+    const property = await ask<{ data: Buffer }>((answered) =>
+      X.GetProperty(0, window, atoms[name], 0, 0, WHOLE_PROPERTY, answered),
+    )
+    return property.data
+  }
+  const writeProperty = (window: number, name: Atom, type: Atom, numbers: number[]) =>
+    X.ChangeProperty(0, window, atoms[name], atoms[type], 32, numbers)
+
+  const tellWindowManager = (window: number, message: Atom, ...data: number[]) =>
+    X.SendClientMessage(root, window, atoms[message], 32, data)
+
+  /** Takes a window off the screen. That of a minimized one would escape the window manager. */
+  const withdraw = (window: number) => {
+    X.UnmapWindow(window)
+    const notice = { name: 'UnmapNotify', event: root, wid: window, fromConfigure: false }
+    X.SendEvent(root, 0, TO_WINDOW_MANAGER, notice)
+  }
+
+  /** Of the content, without the window manager's frame. */
+  const readBounds = async (window: number): Promise<Rectangle> => {
+    const size = await ask<Rectangle>((answered) => X.GetGeometry(window, answered))
+    const place = await ask<{ destX: number; destY: number }>((answered) =>
+      X.TranslateCoordinates(window, root, 0, 0, answered),
+    )
+    return { x: place.destX, y: place.destY, width: size.width, height: size.height }
+  }
+
+  return {
+    X,
+    root,
+    atoms,
+    shape,
+    readProperty,
+    writeProperty,
+    tellWindowManager,
+    withdraw,
+    readBounds,
+  }
+}
+
+const connect = () =>
+  new Promise<{ X: XClient; root: number }>((resolve, reject) => {
+    createClient({ shm: false }, (error, display) => {
+      if (error || !display) reject(error)
+      else resolve({ X: display.client, root: display.screen[0].root })
+    })
+  })
+
+const ask = <Answer>(request: (answered: Answered<Answer>) => void) =>
+  new Promise<Answer>((resolve, reject) => {
+    request((error, answer) => {
+      if (error) reject(error)
+      else resolve(answer)
+      // Otherwise the failure would be told to the whole connection as well.
+      return true
+    })
+  })

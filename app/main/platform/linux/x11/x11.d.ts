@@ -1,0 +1,90 @@
+/** What the program uses of the package `x11`, which brings no types. */
+declare module 'x11' {
+  type Callback<Answer> = (error: Error | null, answer: Answer) => true
+  type Rectangle = { x: number; y: number; width: number; height: number }
+
+  export type XEvent = {
+    name: string
+    wid: number
+    /** The window named by an event of the shape extension. */
+    window?: number
+    parent?: number
+    atom?: number
+    /** Of a changed property: 1 when it was removed. */
+    state?: number
+    time?: number
+    overrideRedirect?: boolean
+  }
+
+  export type XClient = {
+    on(event: 'event', listener: (event: XEvent) => void): void
+    on(event: 'error', listener: (error: Error) => void): void
+    on(event: 'end', listener: () => void): void
+    require(extension: 'shape', callback: Callback<ShapeExtension>): void
+    sync(callback: Callback<unknown>): void
+    terminate(): void
+
+    InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void
+    GetProperty(
+      erase: 0,
+      window: number,
+      name: number,
+      type: 0,
+      offset: 0,
+      length: number,
+      callback: Callback<{ data: Buffer }>,
+    ): void
+    ChangeProperty(
+      mode: 0,
+      window: number,
+      name: number,
+      type: number,
+      format: 8 | 32,
+      data: Buffer | number[],
+    ): void
+    ChangeWindowAttributes(
+      window: number,
+      values: { eventMask?: number; overrideRedirect?: boolean },
+    ): void
+    GetGeometry(window: number, callback: Callback<Rectangle>): void
+    TranslateCoordinates(
+      from: number,
+      to: number,
+      x: number,
+      y: number,
+      callback: Callback<{ destX: number; destY: number }>,
+    ): void
+    MoveResizeWindow(window: number, x: number, y: number, width: number, height: number): void
+    ResizeWindow(window: number, width: number, height: number): void
+    MapWindow(window: number): void
+    UnmapWindow(window: number): void
+    SendEvent(to: number, propagate: 0, eventMask: number, event: Record<string, unknown>): void
+    SendClientMessage(to: number, about: number, type: number, format: 32, data: number[]): void
+  }
+
+  export type ShapeExtension = {
+    Op: { Set: number }
+    Kind: { Bounding: number; Input: number }
+    Rectangles(
+      operation: number,
+      kind: number,
+      window: number,
+      x: number,
+      y: number,
+      rectangles: number[][],
+    ): void
+    Mask(operation: number, kind: number, window: number, x: number, y: number, bitmap: 0): void
+  }
+
+  export const eventMask: Record<
+    'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect',
+    number
+  >
+  export const createClient: (
+    options: { shm: false },
+    callback: (
+      error: Error | null | undefined,
+      display: { client: XClient; screen: [{ root: number }] } | undefined,
+    ) => void,
+  ) => XClient
+}

@@ -1,0 +1,3 @@
+/** What the user reads when a server gives no answer. The technical reason belongs into the log. */
+export const unreachable = (label: string) =>
+  `Couldn't reach the ${label} server. Check your internet connection and try again.`

@@ -1,0 +1,159 @@
+import type { RendererErrorReport } from './records/rendererErrorReport'
+
+declare const types: unique symbol
+type Typed<Types> = string & { readonly [types]: Types }
+
+/** A page asks, the main process answers once. A request without an argument has the type `void`. */
+export type RequestChannel<Argument, Answer> = Typed<{ argument: Argument; answer: Answer }>
+/** The main process tells, the pages listen. */
+export type EventChannel<Payload> = Typed<{ payload: Payload }>
+
+/** All that a page is given to reach the main process. */
+export type DesktopAgent = {
+  invoke<Argument, Answer>(
+    channel: RequestChannel<Argument, Answer>,
+    ...argument: Argument extends void ? [] : [Argument]
+  ): Promise<Answer>
+  /** Answers how to end this one registration. */
+  on<Payload>(channel: EventChannel<Payload>, listener: (payload: Payload) => void): () => void
+}
+
+/** No value fits it: a channel is used only once its types are written below. */
+type NotWrittenYet = Typed<'write the types of this channel in the table'>
+
+const request = <Argument = NotWrittenYet, Answer = NotWrittenYet>(channel: string) =>
+  channel as RequestChannel<Argument, Answer>
+const event = <Payload = NotWrittenYet>(channel: string) => channel as EventChannel<Payload>
+
+/** Every channel between the pages and the main process, with what it carries. */
+export const IPC = {
+  Settings: {
+    Get: request('settings:get'),
+    Set: request('settings:set'),
+    RevealUserData: request('settings:revealUserData'),
+  },
+  Conversations: {
+    List: request('conversations:list'),
+    Get: request('conversations:get'),
+    Create: request('conversations:create'),
+    Delete: request('conversations:delete'),
+    Rename: request('conversations:rename'),
+    AppendMessage: request('conversations:appendMessage'),
+  },
+  Memory: {
+    List: request('memory:list'),
+    Add: request('memory:add'),
+    Remove: request('memory:remove'),
+    CommitPending: request('memory:commitPending'),
+  },
+  Skills: {
+    SaveLearned: request('skills:saveLearned'),
+    DismissLearned: request('skills:dismissLearned'),
+  },
+  Credentials: {
+    List: request('credentials:list'),
+    Save: request('credentials:save'),
+    Remove: request('credentials:remove'),
+    RemovePin: request('credentials:removePin'),
+  },
+  Connectors: {
+    List: request('connectors:list'),
+    Draft: request('connectors:draft'),
+    TryDraft: request('connectors:tryDraft'),
+    FetchTools: request('connectors:fetchTools'),
+    Save: request('connectors:save'),
+    SaveKey: request('connectors:saveKey'),
+    Remove: request('connectors:remove'),
+    Revoke: request('connectors:revoke'),
+    Try: request('connectors:try'),
+    SignIn: request('connectors:signIn'),
+    CancelSignIn: request('connectors:cancelSignIn'),
+    SignOut: request('connectors:signOut'),
+    EditOnSite: request('connectors:editOnSite'),
+    RefetchTools: request('connectors:refetchTools'),
+    Existing: request('connectors:existing'),
+  },
+  Agent: {
+    Step: request('agent:step'),
+    Note: request('agent:note'),
+  },
+  Auth: {
+    SignIn: request('auth:signIn'),
+    SignOut: request('auth:signOut'),
+    Refresh: request('auth:refresh'),
+    OpenBilling: request('auth:openBilling'),
+    OpenAccount: request('auth:openAccount'),
+    VerifyEmail: request('auth:verifyEmail'),
+    ResendVerification: request('auth:resendVerification'),
+  },
+  Projects: {
+    Refresh: request('projects:refresh'),
+    Status: request('projects:status'),
+    List: request('projects:list'),
+    Skills: request('projects:skills'),
+    SetCurrent: request('projects:setCurrent'),
+    EditTask: request('projects:editTask'),
+    CreateTask: request('projects:createTask'),
+    WriteTarget: request('projects:writeTarget'),
+    OpenSite: request('projects:openSite'),
+  },
+  Runs: {
+    Feedback: request('runs:feedback'),
+  },
+  Schedule: {
+    List: request('schedule:list'),
+    Save: request('schedule:save'),
+    Delete: request('schedule:delete'),
+    RunNow: request('schedule:runNow'),
+    SetActive: request('schedule:setActive'),
+    Preview: request('schedule:preview'),
+    FireAck: request('schedule:fireAck'),
+    OpenHistory: request('schedule:openHistory'),
+    Refresh: request('schedule:refresh'),
+  },
+  Tools: {
+    RunInputActions: request('tools:runInputActions'),
+    Stop: request('tools:stop'),
+    PermissionsStatus: request('tools:permissionsStatus'),
+    RequestAccessibility: request('tools:requestAccessibility'),
+    RequestScreenRecording: request('tools:requestScreenRecording'),
+    OpenPrivacySettings: request('tools:openPrivacySettings'),
+    RevealPermissionApp: request('tools:revealPermissionApp'),
+    RestartApp: request('tools:restartApp'),
+  },
+  Updater: {
+    State: request('updater:state'),
+    Install: request('updater:install'),
+  },
+  Log: {
+    RendererError: request<RendererErrorReport, { ok: true }>('log:rendererError'),
+  },
+  Events: {
+    Status: event('events:status'),
+    Plan: event('events:plan'),
+    RunState: event('events:runState'),
+    StopRequested: event('events:stopRequested'),
+    Theme: event('events:theme'),
+    AuthState: event('events:authState'),
+    ProjectsState: event('events:projectsState'),
+    MenuCommand: event('events:menuCommand'),
+    ScheduleState: event('events:scheduleState'),
+    ScheduleFire: event('events:scheduleFire'),
+    UpdateReady: event('events:updateReady'),
+    ConversationsChanged: event('events:conversationsChanged'),
+    Message: event('events:message'),
+    Driving: event('events:driving'),
+    Planning: event('events:planning'),
+  },
+  Overlay: {
+    Toggle: request('overlay:toggle'),
+    Hide: request('overlay:hide'),
+    Move: request('overlay:move'),
+    SyncPlan: request('overlay:syncPlan'),
+    Fit: request('overlay:fit'),
+  },
+  Turn: {
+    ResumeNow: request('turn:resumeNow'),
+    Compose: request('turn:compose'),
+  },
+}

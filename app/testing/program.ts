@@ -1,0 +1,71 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import type { Page } from 'playwright-core'
+import { IPC } from '../shared/ipc'
+import type { Desktop } from './desktop'
+import { createPageDriver } from './pageDriver'
+
+/** The bridge as a test needs it: with any channel and any argument, wrong ones too. */
+type Bridge = {
+  invoke(channel: string, argument?: unknown): Promise<unknown>
+  on(channel: string, listener: (payload?: unknown) => void): () => void
+}
+type Push = { channel: string; payload?: unknown }
+declare const desktopAgent: Bridge
+declare let pushes: Push[]
+
+export type Program = Awaited<ReturnType<typeof startProgram>>
+
+/** The whole program as built, with the data folder of its desktop and both ends of its bridge. */
+export const startProgram = async (desktop: Desktop, { root = '.' } = {}) => {
+  const driver = await createPageDriver()
+  const main = spawn(process.execPath, [root, ...driver.switches], {
+    env: desktop.env,
+    stdio: ['ignore', 'pipe', 'inherit'],
+  })
+  let output = ''
+  main.stdout.on('data', (text) => {
+    output += text
+  })
+  const ended = once(main, 'exit')
+
+  const openPage = async () => {
+    const page = await driver.openPage('index.html')
+    await recordPushes(page)
+    return page
+  }
+  let page = await openPage()
+
+  return {
+    main,
+    /** Settles with the exit code and the signal. */
+    ended,
+    getPage: () => page,
+    /** The page of the same window after its browser has ended. */
+    reopenPage: async () => {
+      page = await openPage()
+      return page
+    },
+    invoke: (channel: string, argument?: unknown) => invoke(page, channel, argument),
+    getPushes: () => page.evaluate(() => pushes),
+    /** The payloads logged under a tag so far. */
+    logged: (tag: string): Record<string, unknown>[] =>
+      output
+        .split('\n')
+        .filter((line) => line.startsWith(`[debug] ${tag}: `))
+        .map((line) => JSON.parse(line.slice(line.indexOf('{')))),
+  }
+}
+
+const invoke = (page: Page, channel: string, argument: unknown) =>
+  page.evaluate(({ channel, argument }) => desktopAgent.invoke(channel, argument), {
+    channel,
+    argument,
+  })
+const recordPushes = (page: Page) =>
+  page.evaluate((channels) => {
+    pushes = []
+    for (const channel of channels) {
+      desktopAgent.on(channel, (payload) => pushes.push({ channel, payload }))
+    }
+  }, Object.values<string>(IPC.Events))

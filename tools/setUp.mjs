@@ -1,0 +1,91 @@
+/**
+ * Prepares a fresh clone: Debian packages, npm packages, the build. Every command of the project begins
+ * with this and skips what is there. Before it has run, nothing but Node can be relied on.
+ */
+import { spawnSync } from 'node:child_process'
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import { join } from 'node:path'
+import { fileURLToPath } from 'node:url'
+
+/** Debian packages, each with a file that shows it is there. */
+const FOR_THE_PROGRAM = {
+  chromium: '/usr/lib/chromium/chromium',
+  'xdg-utils': '/usr/bin/xdg-open',
+}
+const FOR_A_DESKTOP_OF_ITS_OWN = {
+  xvfb: '/usr/bin/Xvfb',
+  openbox: '/usr/bin/openbox',
+  'x11-utils': '/usr/bin/xprop',
+  xdotool: '/usr/bin/xdotool',
+  scrot: '/usr/bin/scrot',
+  'dbus-daemon': '/usr/bin/dbus-daemon',
+  'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
+}
+/** npm packages with their versions that only one system needs: named as dependencies, all would get them. */
+const FOR_ONE_SYSTEM = { win32: [], darwin: [] }
+
+export const setUp = async ({ withDesktop = false } = {}) => {
+  process.chdir(fileURLToPath(new URL('..', import.meta.url)))
+  if (process.platform === 'linux') {
+    installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_A_DESKTOP_OF_ITS_OWN) })
+  }
+  installNpmPackages(FOR_ONE_SYSTEM[process.platform] ?? [])
+  if (latestChange('app', 'tools') > latestChange('dist')) {
+    const { buildProgram } = await import('./build.mjs')
+    await buildProgram()
+  }
+}
+
+const installDebianPackages = (packages) => {
+  const missing = Object.keys(packages).filter((name) => !existsSync(packages[name]))
+  if (missing.length === 0) return
+  console.log(`Installing ${missing.join(', ')} ...`)
+  const aptGet = (...args) => {
+    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args]
+    const [program, ...rest] = process.getuid() === 0 ? command : ['sudo', ...command]
+    return spawnSync(program, rest, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
+  }
+  aptGet('update')
+  if (!aptGet('install', '--yes', '--no-install-recommends', ...missing)) {
+    stop(
+      `VelmoLink needs packages that only root can install: apt-get install ${missing.join(' ')}`,
+    )
+  }
+}
+
+const installNpmPackages = (forThisSystem) => {
+  const wanted = [readFileSync('package-lock.json', 'utf8'), ...forThisSystem].join('\n')
+  const record = 'node_modules/.installed'
+  if (existsSync(record) && readFileSync(record, 'utf8') === wanted) return
+  console.log('Installing npm packages ...')
+  const npm = (...args) => {
+    const shell = process.platform === 'win32'
+    const quiet = ['--ignore-scripts', '--loglevel=error']
+    const { status } = spawnSync('npm', [...args, ...quiet], { stdio: 'inherit', shell })
+    if (status !== 0) stop('The npm packages could not be installed.')
+  }
+  npm('ci')
+  if (forThisSystem.length > 0) npm('install', '--no-save', ...forThisSystem)
+  writeFileSync(record, wanted)
+}
+
+const latestChange = (...folders) =>
+  Math.max(
+    0,
+    ...folders
+      .filter(existsSync)
+      .flatMap((folder) =>
+        readdirSync(folder, { recursive: true }).map(
+          (name) => statSync(join(folder, name)).mtimeMs,
+        ),
+      ),
+  )
+
+const stop = (reason) => {
+  console.error(reason)
+  process.exit(1)
+}
+
+if (process.argv[1] === fileURLToPath(import.meta.url)) {
+  await setUp({ withDesktop: process.argv.includes('with-desktop') })
+}
