@@ -54,6 +54,10 @@ export const startProgram = async (desktop: Desktop, { root = '.' } = {}) => {
         .split('\n')
         .filter((line) => line.startsWith(`[debug] ${tag}: `))
         .map((line) => JSON.parse(line.slice(line.indexOf('{')))),
+    end: async () => {
+      main.kill('SIGKILL')
+      await ended
+    },
   }
 }
 

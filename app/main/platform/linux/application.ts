@@ -7,7 +7,7 @@ import { lockDataFolder } from './instanceLock'
 
 const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 const NO_DISPLAY =
-  'VelmoLink needs a desktop for its window, and none answers here. "npm run demo" shows the program on one of its own.'
+  'VelmoLink finds no display for its window, but "npm run demo" shows the program without one.'
 
 type Dependencies = {
   root: string

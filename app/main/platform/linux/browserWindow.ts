@@ -30,6 +30,7 @@ export const createBrowserWindow = (
   let file = ''
   let view: Awaited<ReturnType<typeof openView>> | undefined
   let lastLook: Look = { isMinimized: false }
+  let hasBeenReady = false
   let isShown = false
   let isClosing = false
   let isDestroyed = false
@@ -85,7 +86,8 @@ export const createBrowserWindow = (
     if (view) await view.content.load()
     else view = await openView()
     if (isShown) view.native.show()
-    events.emit('ready-to-show')
+    if (!hasBeenReady) events.emit('ready-to-show')
+    hasBeenReady = true
   }
 
   const webContents: WebContents = {

@@ -8,6 +8,8 @@ const border = globalThis as Border
 const openOutside = border.openOutside as (address: string) => void
 delete border.openOutside
 
+const MIDDLE = 1
+const RIGHT = 2
 const refuse = (event: Event) => event.preventDefault()
 
 // The shell decides about each close, and only a page that objects makes Chromium ask.
@@ -27,11 +29,13 @@ window.open = (address = 'about:blank') => {
   return null
 }
 const openLink = (event: MouseEvent) => {
-  const link = event.target instanceof Element && event.target.closest<HTMLAnchorElement>('a[href]')
-  const asksForNewWindow = event.button === 1 || event.ctrlKey || event.shiftKey
-  if (!link || !(link.target || asksForNewWindow)) return
-  refuse(event)
-  openOutside(link.href)
+  const { target, button, ctrlKey, shiftKey } = event
+  const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]')
+  if (!link || button === RIGHT) return
+  if (link.target || button === MIDDLE || ctrlKey || shiftKey) {
+    refuse(event)
+    openOutside(link.href)
+  }
 }
 addEventListener('click', openLink, true)
 addEventListener('auxclick', openLink, true)

@@ -47,6 +47,7 @@ export const createProgramPage = (options: Options) => {
     session.ask('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     session.ask('Page.enable'),
     session.ask('Runtime.enable'),
+    session.ask('Page.setInterceptFileChooserDialog', { enabled: true, cancel: true }),
     ...scripts.flatMap(({ path, gives }) => [
       session.ask('Runtime.addBinding', { name: gives }),
       session.ask('Page.addScriptToEvaluateOnNewDocument', { source: readFileSync(path, 'utf8') }),

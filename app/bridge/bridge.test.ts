@@ -1,0 +1,84 @@
+import { afterAll, expect, test, vi } from 'vitest'
+import { IPC } from '../shared/ipc'
+import { startPlatform } from '../testing/platform'
+
+type Agent = {
+  invoke(channel: string, argument?: unknown): Promise<unknown>
+  on(channel: string, handler: (payload?: unknown) => void): () => void
+}
+declare const desktopAgent: Agent
+
+const { platform, openWindow, end } = await startPlatform()
+afterAll(end)
+const { window, page } = await openWindow('bridge', '')
+
+const { Events, ...groups } = IPC
+const requests = Object.values(groups).flatMap((group) => Object.values<string>(group))
+const events = Object.values<string>(Events)
+
+test('every request is answered, however long another one takes', async () => {
+  let finish = () => {}
+  for (const channel of requests) {
+    platform.ipcMain.handle(channel, async (_event, argument) => {
+      if (channel === IPC.Agent.Step)
+        await new Promise<void>((resolve) => {
+          finish = resolve
+        })
+      return { channel, argument }
+    })
+  }
+  const step = page.evaluate(() => desktopAgent.invoke('agent:step', 'goal'))
+  const others = requests.filter((channel) => channel !== IPC.Agent.Step)
+  const answers = await page.evaluate(
+    (channels) =>
+      Promise.all(channels.map((channel) => desktopAgent.invoke(channel, { deep: [1, null] }))),
+    others,
+  )
+  expect(answers).toEqual(others.map((channel) => ({ channel, argument: { deep: [1, null] } })))
+  finish()
+  expect(await step).toEqual({ channel: 'agent:step', argument: 'goal' })
+})
+
+test('every event arrives in its order, and ending one registration leaves its twin', async () => {
+  await page.evaluate((channels) => {
+    const heard: unknown[] = []
+    Object.assign(globalThis, { heard })
+    for (const channel of channels) {
+      const handler = (payload: unknown) => heard.push([channel, payload])
+      const end = desktopAgent.on(channel, handler)
+      desktopAgent.on(channel, handler)
+      end()
+      end()
+    }
+  }, events)
+  for (const [index, channel] of events.entries()) window.webContents.send(channel, { index })
+  window.webContents.send(IPC.Events.StopRequested)
+  await page.waitForFunction('heard.length > 15')
+  expect(await page.evaluate('heard')).toEqual([
+    ...events.map((channel, index) => [channel, { index }]),
+    ['events:stopRequested', undefined],
+  ])
+})
+
+test('the sentence of a handler that failed arrives without words around it', async () => {
+  const exposed: Record<string, Agent> = {}
+  vi.doMock('electron', () => ({
+    contextBridge: {
+      exposeInMainWorld: (name: string, agent: Agent) => {
+        exposed[name] = agent
+      },
+    },
+    ipcRenderer: {
+      invoke: (channel: string) =>
+        Promise.reject(
+          new Error(
+            `Error invoking remote method '${channel}': Error: credentials.save: name is required`,
+          ),
+        ),
+    },
+  }))
+  await import('./bridge')
+  await expect(exposed.desktopAgent?.invoke('credentials:save')).rejects.toThrow(
+    /^credentials\.save: name is required$/,
+  )
+})
