@@ -19,13 +19,14 @@ export const rememberingPlatform = (known: Partial<Platform['app']> = {}) => {
   const createPart = <Known extends object>(name: string, known: object) => {
     const events = new EventEmitter()
     const answers = { on: events.on.bind(events), emit: events.emit.bind(events), ...known }
-    return new Proxy(answers, {
-      get: (_, key) =>
-        Reflect.get(answers, key) ??
-        ((...given: unknown[]) => {
-          asked.push([`${name}.${String(key)}`, ...given])
-        }),
-    }) as unknown as Part<Known>
+    const get = (_: object, key: string) =>
+      // Whoever awaits a part must not take it for a promise.
+      key in answers || key === 'then'
+        ? Reflect.get(answers, key)
+        : (...given: unknown[]) => {
+            asked.push([`${name}.${key}`, ...given])
+          }
+    return new Proxy(answers, { get } as ProxyHandler<object>) as Part<Known>
   }
   function createWindow() {
     const window = createPart<BrowserWindow>('window', {
