@@ -16,7 +16,16 @@ export const buildProgram = async () => {
   rmSync('dist', { recursive: true, force: true })
   const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning' }
   await Promise.all([
-    build({ ...common, ...forNode, entryPoints: { main: 'app/main/index.ts' }, outdir: 'dist' }),
+    build({
+      ...common,
+      ...forNode,
+      entryPoints: {
+        main: 'app/main/index.ts',
+        demo: 'app/testing/demo.ts',
+        bench: 'app/testing/bench.ts',
+      },
+      outdir: 'dist',
+    }),
     build({
       ...common,
       ...forPages,

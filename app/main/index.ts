@@ -3,7 +3,7 @@ import { choosePlatform } from './platform/choosePlatform'
 import type { BrowserWindow } from './platform/platform'
 
 /**
- * How the main process starts, shows its window and ends, in this order. The program's parts are made in
+ * How the main process starts, shows its window and ends. The parts of the program are made in
  * `registerIpc`, where a new one belongs; here stands only what concerns the process as a whole.
  */
 const start = async () => {
@@ -15,22 +15,27 @@ const start = async () => {
   } catch (error) {
     envFileError = error
   }
-  // Loaded only now, since modules may read the environment.
+  // The data folder follows the name: a source checkout has one of its own.
+  if (!app.isPackaged) app.setName('VelmoLink-Dev')
+  if (!app.requestSingleInstanceLock()) return app.quit()
+
+  const ready = app.whenReady()
+  // Loaded only after the `.env` file, since some modules read the environment.
   const { registerIpc } = await import('./registerIpc')
   const { installProcessDiagnostics } = await import('./shell/processDiagnostics')
   const { bringToFront, createMainWindow } = await import('./shell/mainWindow')
   const { summarizeError } = await import('./state/debugLog')
-
-  // The data folder follows the name: a source checkout has one of its own.
-  if (!app.isPackaged) app.setName('VelmoLink-Dev')
-  if (!app.requestSingleInstanceLock()) return app.quit()
-  await app.whenReady()
+  await ready
 
   let mainWindow: BrowserWindow | null = null
   let quitting = false
   const getMainWindow = () => mainWindow
 
   const { debug } = registerIpc({ app, ipcMain, getMainWindow })
+  app.on('before-quit', () => {
+    quitting = true
+    debug('app.quit', {})
+  })
   installProcessDiagnostics({ app, debug, getMainWindow })
   debug('app.start', { version: app.getVersion(), isPackaged: app.isPackaged })
   if (envFileError) debug('app.envFileUnread', summarizeError(envFileError))
@@ -41,7 +46,7 @@ const start = async () => {
     mainWindow = createMainWindow({
       platform,
       debug,
-      // Without a tray icon nothing would bring a hidden window back.
+      // Without a tray icon nothing could bring a hidden window back.
       staysResident: () => false,
       onClosed: () => {
         mainWindow = null
@@ -49,14 +54,10 @@ const start = async () => {
       },
     })
   }
-  app.on('before-quit', () => {
-    quitting = true
-    debug('app.quit', {})
-  })
   showMainWindow()
   app.on('second-instance', showMainWindow)
   app.on('activate', showMainWindow)
 }
 
-// The program also serves as the process that watches mouse and keyboard, and does nothing else then.
+// As the process that watches mouse and keyboard, the program does nothing else.
 if (process.env.VL_INPUT_HOOK_WORKER !== '1') start()

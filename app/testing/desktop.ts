@@ -37,7 +37,8 @@ export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox
 
   /** Without a number the display takes the next free one. */
   const startDisplay = async (...number: string[]) => {
-    const screen = ['-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-displayfd', '3']
+    // Xvfb would begin anew whenever its last client leaves, and lose the one that is just coming.
+    const screen = ['-noreset', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-displayfd', '3']
     const display = run('Xvfb', [...number, ...screen], ['pipe'])
     env.DISPLAY = `:${await addressOf(display)}`
     run(windowManager, [])

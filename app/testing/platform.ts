@@ -33,7 +33,7 @@ export const startPlatform = async (env: NodeJS.ProcessEnv = {}) => {
   const openWindow = async (name: string, body: string) => {
     writeFileSync(join(pages, `${name}.html`), `<!doctype html><title>${name}</title>${body}`)
     const window = new platform.BrowserWindow(WINDOW)
-    window.on('ready-to-show', () => window.show())
+    window.once('ready-to-show', () => window.show())
     await window.loadFile(join(pages, `${name}.html`))
     await desktop.waitForWindow(name)
     return { window, page: await driver.openPage(`${name}.html`) }

@@ -43,7 +43,7 @@ export interface BrowserWindow {
   restore(): void
   focus(): void
 
-  on(event: 'ready-to-show', listener: () => void): unknown
+  once(event: 'ready-to-show', listener: () => void): unknown
   on(event: 'close', listener: (event: Preventable) => void): unknown
   on(event: 'closed', listener: () => void): unknown
 }

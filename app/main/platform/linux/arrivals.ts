@@ -14,7 +14,11 @@ export const createArrivals = <Thing>() => {
     return place
   }
   return {
-    await: (number: number) => placeOf(number).thing,
+    await: async (number: number) => {
+      const thing = await placeOf(number).thing
+      places.delete(number)
+      return thing
+    },
     arrived: (number: number, thing: Thing) => placeOf(number).arrived(thing),
   }
 }

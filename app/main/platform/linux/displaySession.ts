@@ -58,7 +58,7 @@ const startSession = async (switches: string[]) => {
       page: openPage,
       /** Comes later than the page, which can load meanwhile. */
       native: untilEnded(newWindows.window(number)),
-      closed: Promise.race([openPage.closed, ended]),
+      ended: Promise.race([openPage.closed, ended]),
     }
   }
   const end = () => {

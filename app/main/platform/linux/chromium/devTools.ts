@@ -55,6 +55,9 @@ export const createDevTools = (toBrowser: Writable, fromBrowser: Readable) => {
   const receive = (message: Message) => {
     if (message.method) {
       eventsBySession.get(message.sessionId)?.emit(message.method, message.params)
+      if (message.method === 'Target.detachedFromTarget') {
+        eventsBySession.delete((message.params as Events['Target.detachedFromTarget'][0]).sessionId)
+      }
     } else if (message.id) {
       unanswered.get(message.id)?.(message)
       unanswered.delete(message.id)

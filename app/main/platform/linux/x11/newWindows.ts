@@ -5,14 +5,15 @@ import type { Desktop } from './desktop'
 import { createNativeWindow, type NativeWindow } from './nativeWindow'
 
 /**
- * Catches the browser's new windows before anybody sees them: Chromium shows each one at once and gives
- * it the focus, while ours appear when their page is there.
+ * Catches the browser's windows before anybody sees them: Chromium shows each new one at once and gives it
+ * the focus, while ours appear when their page is there.
  */
 export const catchNewWindows = (desktop: Desktop) => {
   const { X, root, atoms, shape } = desktop
-  const windows = createArrivals<NativeWindow>()
-  const seen = new Set<number>()
-  const cloaked = new Map<number, number>()
+  const arrivals = createArrivals<NativeWindow>()
+  /** By the id of the X window: its number until it was caught, then itself. */
+  const numbers = new Map<number, number>()
+  const windows = new Map<number, NativeWindow>()
 
   /** It has no area, and the window manager lets it be. */
   const cloak = (id: number) => {
@@ -26,27 +27,35 @@ export const catchNewWindows = (desktop: Desktop) => {
   }
   const classChanged = async (id: number) => {
     const number = numberOfXWindow((await desktop.readProperty(id, 'WM_CLASS')).toString())
-    if (number === undefined || seen.has(id)) return
-    seen.add(id)
-    cloaked.set(id, number)
+    if (number === undefined || numbers.has(id)) return
+    numbers.set(id, number)
     cloak(id)
+  }
+  /** The first appearance of a cloaked window, which nobody saw. */
+  const appeared = (id: number, number: number) => {
+    uncloak(id)
+    const window = createNativeWindow(desktop, id)
+    windows.set(id, window)
+    arrivals.arrived(number, window)
   }
 
   X.ChangeWindowAttributes(root, { eventMask: eventMask.SubstructureNotify })
-  X.on('event', ({ name, wid: id, atom, parent, overrideRedirect }) => {
+  X.on('event', (event) => {
+    const { name, wid: id, atom, parent, overrideRedirect } = event
+    const number = numbers.get(id)
     if (name === 'CreateNotify' && parent === root && !overrideRedirect) {
       X.ChangeWindowAttributes(id, { eventMask: eventMask.PropertyChange })
       // The class may be there already, or come next.
       classChanged(id).catch(() => {})
+    } else if (name === 'PropertyNotify' && atom === atoms.WM_CLASS) {
+      classChanged(id).catch(() => {})
+    } else if (name === 'MapNotify' && number !== undefined && !windows.has(id)) {
+      appeared(id, number)
+    } else if (name === 'DestroyNotify') {
+      numbers.delete(id)
+      windows.delete(id)
     }
-    if (name === 'PropertyNotify' && atom === atoms.WM_CLASS) classChanged(id).catch(() => {})
-
-    // Its first appearance, which nobody saw.
-    const number = name === 'MapNotify' ? cloaked.get(id) : undefined
-    if (number === undefined) return
-    cloaked.delete(id)
-    uncloak(id)
-    windows.arrived(number, createNativeWindow(desktop, id))
+    windows.get(id)?.notice(event)
   })
-  return { window: windows.await }
+  return { window: arrivals.await }
 }

@@ -44,7 +44,7 @@ declare module 'x11' {
     ): void
     ChangeWindowAttributes(
       window: number,
-      values: { eventMask?: number; overrideRedirect?: boolean },
+      values: { eventMask?: number; overrideRedirect?: boolean; backgroundPixel?: number },
     ): void
     GetGeometry(window: number, callback: Callback<Rectangle>): void
     TranslateCoordinates(
