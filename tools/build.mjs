@@ -30,10 +30,10 @@ export const buildProgram = async () => {
       ...common,
       ...forPages,
       entryPoints: {
-        bridge: 'app/bridge/bridge.ts',
-        pageGuard: 'app/main/platform/linux/page/guard.ts',
+        bridge: 'app/bridge/desktopAgent.ts',
+        pageGuard: 'app/main/platform/linux/inPage/guard.ts',
       },
-      alias: { electron: './app/main/platform/linux/page/electron.ts' },
+      alias: { electron: './app/main/platform/linux/inPage/electron.ts' },
       outdir: 'dist',
     }),
     build({

@@ -17,6 +17,7 @@ const FOR_A_DESKTOP_OF_ITS_OWN = {
   openbox: '/usr/bin/openbox',
   'x11-utils': '/usr/bin/xprop',
   xdotool: '/usr/bin/xdotool',
+  wmctrl: '/usr/bin/wmctrl',
   scrot: '/usr/bin/scrot',
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',

@@ -76,7 +76,7 @@ describe('while it runs', () => {
   test.each([
     { how: 'Ctrl+C', end: () => program.main.kill('SIGINT') },
     { how: 'SIGTERM', end: () => program.main.kill('SIGTERM') },
-    { how: 'closing the window', end: () => ask('xdotool', 'key', 'alt+F4') },
+    { how: 'closing the window', end: () => ask('wmctrl', '-c', 'VelmoLink') },
   ])('$how quits it and leaves nothing behind', async ({ end }) => {
     await end()
     await expect(program.ended).resolves.toEqual([0, null])

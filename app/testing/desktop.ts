@@ -35,6 +35,10 @@ export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox
     return String(address).trim()
   }
 
+  // First, since some window managers need it.
+  const bus = run('dbus-daemon', ['--session', '--nofork', '--print-address=3'], ['pipe'])
+  env.DBUS_SESSION_BUS_ADDRESS = await addressOf(bus)
+
   /** Without a number the display takes the next free one. */
   const startDisplay = async (...number: string[]) => {
     // Xvfb would begin anew whenever its last client leaves, and lose the one that is just coming.
@@ -49,8 +53,6 @@ export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox
   }
   let display = await startDisplay()
 
-  const bus = run('dbus-daemon', ['--session', '--nofork', '--print-address=3'], ['pipe'])
-  env.DBUS_SESSION_BUS_ADDRESS = await addressOf(bus)
   // Its password is an empty line.
   const keyring = spawn(
     'gnome-keyring-daemon',
@@ -62,6 +64,14 @@ export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox
   )
   processes.push(keyring)
   keyring.stdin.end('\n')
+
+  const end = () => {
+    for (const child of processes) child.kill('SIGKILL')
+    // Services of the bus still write as they end.
+    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+  }
+  // Whoever fails or forgets to end the desktop leaves none behind.
+  process.once('exit', end)
 
   return {
     env,
@@ -78,9 +88,6 @@ export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox
       await once(display, 'exit')
       display = await startDisplay(env.DISPLAY as string)
     },
-    end: async () => {
-      for (const child of processes) child.kill('SIGKILL')
-      rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
-    },
+    end,
   }
 }

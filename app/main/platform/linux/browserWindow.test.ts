@@ -17,7 +17,7 @@ test('a refused close can hide the window, whose page works on until it is shown
     event.preventDefault()
     window.hide()
   })
-  await ask('xdotool', 'key', 'alt+F4')
+  await ask('wmctrl', '-c', 'hides')
   await waitUntil('it is hidden', () => isHidden('hides'))
   const ticks = await page.evaluate(async () => {
     let count = 0
@@ -35,7 +35,7 @@ test('a close that nobody refuses is told once', async () => {
   const events: string[] = []
   window.on('close', () => events.push('close'))
   window.on('closed', () => events.push('closed'))
-  await ask('xdotool', 'key', 'alt+F4')
+  await ask('wmctrl', '-c', 'closes')
   await waitUntil('the window has closed', () => window.isDestroyed())
   expect(events).toEqual(['close', 'closed'])
 })

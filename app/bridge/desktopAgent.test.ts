@@ -77,7 +77,7 @@ test('the sentence of a handler that failed arrives without words around it', as
         ),
     },
   }))
-  await import('./bridge')
+  await import('./desktopAgent')
   await expect(exposed.desktopAgent?.invoke('credentials:save')).rejects.toThrow(
     /^credentials\.save: name is required$/,
   )
