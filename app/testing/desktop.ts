@@ -12,7 +12,12 @@ export type Desktop = Awaited<ReturnType<typeof startDesktop>>
 /** A desktop of its own: display, window manager, session bus and unlocked keyring, none of them the user's. */
 export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox' } = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'velmolink-desktop-'))
-  const env: NodeJS.ProcessEnv = { ...process.env }
+  // Most users have a Wayland session, on which the program draws through X11 all the same.
+  const env: NodeJS.ProcessEnv = {
+    ...process.env,
+    XDG_SESSION_TYPE: 'wayland',
+    WAYLAND_DISPLAY: 'wayland-0',
+  }
   for (const name of ['XDG_RUNTIME_DIR', 'XDG_DATA_HOME', 'XDG_CONFIG_HOME']) {
     env[name] = join(folder, name)
     mkdirSync(env[name], { mode: 0o700 })

@@ -25,13 +25,16 @@ export interface Application {
   on(event: 'second-instance', listener: () => void): unknown
   on(event: 'activate', listener: () => void): unknown
   on(event: 'before-quit', listener: () => void): unknown
-  on(event: 'render-process-gone', listener: PageGoneListener): unknown
-  on(event: 'child-process-gone', listener: ChildGoneListener): unknown
+  on(
+    event: 'render-process-gone',
+    listener: (event: unknown, page: WebContents, details: ProcessGone) => void,
+  ): unknown
+  on(
+    event: 'child-process-gone',
+    listener: (event: unknown, details: ProcessGone & { type: string; name?: string }) => void,
+  ): unknown
 }
-export type PageGoneListener = (event: unknown, page: WebContents, details: PageGone) => void
-export type PageGone = { reason: string; exitCode: number }
-export type ChildGoneListener = (event: unknown, details: ChildGone) => void
-export type ChildGone = { type: string; reason: string; exitCode: number; name?: string }
+export type ProcessGone = { reason: string; exitCode: number }
 
 export interface BrowserWindow {
   readonly webContents: WebContents

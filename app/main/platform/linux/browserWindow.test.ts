@@ -46,22 +46,26 @@ test('windows of a killed browser come back where they were, minimized ones mini
   await waitUntil('it is minimized', minimized.isMinimized)
   await openWindow('moved', '')
   await ask('xdotool', 'getactivewindow', 'windowmove', '300', '200', 'windowsize', '500', '350')
+  /** Empty while no such window is on the screen. */
   const place = async () => {
-    const [, ...lines] = (
-      await ask('xdotool', 'search', '--name', '^moved$', 'getwindowgeometry')
-    ).split('\n')
-    return lines.join()
+    const found = await ask(
+      'xdotool',
+      'search',
+      '--onlyvisible',
+      '--name',
+      '^moved$',
+      'getwindowgeometry',
+    )
+    return found.split('\n').slice(1).join()
   }
   await waitUntil('it has moved', async () => (await place()).includes('500x350'))
   const before = await place()
 
   platform.app.on('render-process-gone', (_event, page) => page.reload())
   await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}`)
-  await waitForWindow('')
-  await waitForWindow('moved')
-  expect(await place()).toBe(before)
+  await waitUntil('it has gone', async () => (await place()) === '')
+  await waitUntil('it is back', async () => (await place()) === before)
   await waitUntil('the other is minimized again', minimized.isMinimized)
-  await waitForWindow('moved')
 })
 
 test('what the user types is nowhere on the disk', async () => {

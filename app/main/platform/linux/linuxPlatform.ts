@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { Platform, WindowOptions } from '../platform'
 import { createApplication } from './application'
 import { createBrowserWindow, type LinuxWindow } from './browserWindow'
-import { createDisplaySession } from './displaySession'
+import { createDisplaySessions } from './displaySessions'
 import { openExternal } from './openExternal'
 import { createRequestRegistry } from './requestRegistry'
 
@@ -13,7 +13,10 @@ export const createLinuxPlatform = (): Platform => {
   const root = findRoot(dirname(fileURLToPath(import.meta.url)))
   // As with Electron, Chromium's switches can be given to the program.
   const switches = process.argv.filter((argument) => argument.startsWith('--'))
-  const displays = createDisplaySession(switches)
+  const displays = createDisplaySessions({
+    switches,
+    browserGone: (details) => announce('child-process-gone', {}, { type: 'Browser', ...details }),
+  })
   const requests = createRequestRegistry()
   const windows = new Set<LinuxWindow>()
 

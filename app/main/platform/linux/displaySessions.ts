@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import type { ProcessGone } from '../platform'
 import { startBrowser } from './chromium/browser'
 import { connectToDesktop } from './x11/desktop'
 import { catchNewWindows } from './x11/newWindows'
@@ -7,20 +8,31 @@ const RETRY_MS = 1000
 
 type Session = Awaited<ReturnType<typeof startSession>>
 export type OpenWindow = Awaited<ReturnType<Session['openWindow']>>
+type Dependencies = {
+  /** Chromium's, besides those that it always gets. */
+  switches: string[]
+  browserGone: (details: ProcessGone) => void
+}
 
-/** Opens windows, on a new browser whenever the last one or its display has gone. */
-export const createDisplaySession = (switches: string[]) => {
+/** Opens windows: on the present browser, or on a new one when that or its display has gone. */
+export const createDisplaySessions = ({ switches, browserGone }: Dependencies) => {
   let session: Promise<Session> | undefined
+  let isEnding = false
 
   /** Fails when no display answers. */
-  const start = () => {
-    const started = startSession(switches)
-    const forget = () => {
-      if (session === started) session = undefined
+  const start = async () => {
+    session = startSession(switches)
+    try {
+      const { ended } = await session
+      ended.then((details) => {
+        session = undefined
+        if (!isEnding) browserGone(details)
+      })
+    } catch (error) {
+      session = undefined
+      throw error
     }
-    started.then(({ ended }) => ended.then(forget), forget)
-    session = started
-    return started
+    return session
   }
   const openWindow = async (): Promise<OpenWindow> => {
     for (;;) {
@@ -32,8 +44,12 @@ export const createDisplaySession = (switches: string[]) => {
       }
     }
   }
-  const end = async () => (await session)?.end()
-
+  const end = async () => {
+    isEnding = true
+    const present = await session
+    present?.end()
+    await present?.ended
+  }
   return { start, openWindow, end }
 }
 
@@ -61,9 +77,5 @@ const startSession = async (switches: string[]) => {
       ended: Promise.race([openPage.closed, ended]),
     }
   }
-  const end = () => {
-    browser.end()
-    return ended
-  }
-  return { ended, openWindow, end }
+  return { ended, openWindow, end: browser.end }
 }
