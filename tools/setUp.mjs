@@ -40,19 +40,24 @@ export const setUp = async ({ withDesktop = false } = {}) => {
 const installDebianPackages = (packages) => {
   const missing = Object.keys(packages).filter((name) => !existsSync(packages[name]))
   if (missing.length === 0) return
-  console.log(`Installing ${missing.join(', ')} ...`)
+  const isRoot = process.getuid() === 0
   const aptGet = (...args) => {
     const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args]
-    const [program, ...rest] = process.getuid() === 0 ? command : ['sudo', ...command]
-    return spawnSync(program, rest, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
+    return run(...(isRoot ? command : ['sudo', ...command]))
   }
-  aptGet('update')
-  if (!aptGet('install', '--yes', '--no-install-recommends', ...missing)) {
-    stop(
-      `VelmoLink needs packages that only root can install: apt-get install ${missing.join(' ')}`,
-    )
+  const install = () => {
+    console.log(`Installing ${missing.join(', ')} ...`)
+    aptGet('update')
+    return aptGet('install', '--yes', '--no-install-recommends', ...missing)
+  }
+  const canInstall = isRoot || run('which', 'sudo')
+  if (!canInstall || !install()) {
+    stop(`VelmoLink needs what only root can install: apt-get install ${missing.join(' ')}`)
   }
 }
+/** Answers whether it worked. Only errors are shown. */
+const run = (program, ...args) =>
+  spawnSync(program, args, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
 
 const installNpmPackages = (forThisSystem) => {
   const wanted = [readFileSync('package-lock.json', 'utf8'), ...forThisSystem].join('\n')
