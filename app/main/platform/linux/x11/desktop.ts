@@ -3,6 +3,7 @@ import { createClient, eventMask, type Rectangle, type ShapeExtension, type XCli
 const TO_WINDOW_MANAGER = eventMask.SubstructureNotify | eventMask.SubstructureRedirect
 const WHOLE_PROPERTY = 1 << 16
 const ATOMS = [
+  'STRING',
   'WM_CLASS',
   'WM_STATE',
   'WM_CHANGE_STATE',
@@ -39,8 +40,10 @@ export const connectToDesktop = async () => {
     )
     return property.data
   }
-  const writeProperty = (window: number, name: Atom, type: Atom, numbers: number[]) =>
+  const writeNumbers = (window: number, name: Atom, numbers: number[], type = name) =>
     X.ChangeProperty(0, window, atoms[name], atoms[type], 32, numbers)
+  const writeText = (window: number, name: Atom, text: string) =>
+    X.ChangeProperty(0, window, atoms[name], atoms.STRING, 8, Buffer.from(text))
 
   const tellWindowManager = (window: number, message: Atom, ...data: number[]) =>
     X.SendClientMessage(root, window, atoms[message], 32, data)
@@ -67,7 +70,8 @@ export const connectToDesktop = async () => {
     atoms,
     shape,
     readProperty,
-    writeProperty,
+    writeNumbers,
+    writeText,
     tellWindowManager,
     withdraw,
     readBounds,

@@ -29,7 +29,7 @@ export type NativeWindow = ReturnType<typeof createNativeWindow>
 
 /** A window as the X server and the window manager know it, in pixels of the screen. */
 export const createNativeWindow = (desktop: Desktop, id: number) => {
-  const { X, atoms, readProperty, writeProperty, tellWindowManager } = desktop
+  const { X, atoms, readProperty, writeNumbers, tellWindowManager } = desktop
   let look: Look = { isMinimized: false }
 
   const stateChanged = async () => {
@@ -55,16 +55,17 @@ export const createNativeWindow = (desktop: Desktop, id: number) => {
       ...{ x: 0, y: 0 },
       ...{ width: options.width * scale, height: options.height * scale },
     }
-    writeProperty(id, 'WM_NORMAL_HINTS', 'WM_SIZE_HINTS', [
+    const sizeHints = [
       LEAST_SIZE | GRAVITY | (place ? USER_PLACED : 0),
       ...[x, y, width, height, options.minWidth * scale, options.minHeight * scale],
       ...Array(10).fill(0),
       STATIC,
-    ])
-    writeProperty(id, 'WM_HINTS', 'WM_HINTS', [
-      ...[TAKES_KEYS | FIRST_STATE, 1, isMinimized ? ICONIC : NORMAL],
-      ...Array(6).fill(0),
-    ])
+    ]
+    writeNumbers(id, 'WM_NORMAL_HINTS', sizeHints, 'WM_SIZE_HINTS')
+    const firstState = isMinimized ? ICONIC : NORMAL
+    writeNumbers(id, 'WM_HINTS', [TAKES_KEYS | FIRST_STATE, 1, firstState, ...Array(6).fill(0)])
+    // The name under which docks and task bars group and list it.
+    desktop.writeText(id, 'WM_CLASS', 'velmolink\0VelmoLink\0')
     // Seen where the page has not painted yet.
     const backgroundPixel = Number.parseInt(options.backgroundColor.slice(1), 16)
     X.ChangeWindowAttributes(id, { backgroundPixel })
