@@ -101,6 +101,13 @@ test('an .env file that cannot be read does not stop the start', async () => {
   expect(program.logged('app.envFileUnread')).toEqual([expect.objectContaining({ code: 'EISDIR' })])
 })
 
+test('a data folder that cannot be made does not stop the start', async () => {
+  const elsewhere = { ...desktop, env: { ...desktop.env, XDG_CONFIG_HOME: '/dev/null' } }
+  const program = await startProgram(elsewhere)
+  onTestFinished(program.end)
+  await waitForWindow('VelmoLink')
+})
+
 test('on a fine screen the page has its usual size, and the window its least one', async () => {
   const fine = await startDesktop({ size: '2400x1700' })
   onTestFinished(fine.end)

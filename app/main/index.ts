@@ -1,13 +1,12 @@
 import { loadEnvFile } from './loadEnv'
 import { choosePlatform } from './platform/choosePlatform'
-import type { BrowserWindow } from './platform/platform'
+import type { BrowserWindow, Platform } from './platform/platform'
 
 /**
  * How the main process starts, shows its window and ends. The parts of the program are made in
  * `registerIpc`, where a new one belongs; here stands only what concerns the process as a whole.
  */
-const start = async () => {
-  const platform = await choosePlatform()
+const start = async (platform: Platform) => {
   const { app, ipcMain } = platform
   let envFileError: unknown
   try {
@@ -60,4 +59,4 @@ const start = async () => {
 }
 
 // As the process that watches mouse and keyboard, the program does nothing else.
-if (process.env.VL_INPUT_HOOK_WORKER !== '1') start()
+if (process.env.VL_INPUT_HOOK_WORKER !== '1') start(await choosePlatform())

@@ -6,12 +6,10 @@ import type { Application } from '../platform'
 import { lockDataFolder } from './instanceLock'
 
 const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
-const NO_DISPLAY =
-  'VelmoLink finds no display for its window, but "npm run demo" shows the program without one.'
 
 type Dependencies = {
   root: string
-  /** Fails when no display answers. */
+  /** Fails with a sentence for the user. */
   openDisplay: () => Promise<unknown>
   /** Answers whether every window has closed. */
   closeWindows: () => Promise<boolean>
@@ -49,8 +47,8 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
     whenReady: async () => {
       try {
         await openDisplay()
-      } catch {
-        console.error(NO_DISPLAY)
+      } catch (error) {
+        console.error((error as Error).message)
         process.exit(1)
       }
     },

@@ -14,7 +14,7 @@ export const createArrivals = <Thing>() => {
     return place
   }
   return {
-    await: async (number: number) => {
+    waitFor: async (number: number) => {
       const thing = await placeOf(number).thing
       places.delete(number)
       return thing

@@ -123,7 +123,10 @@ export const createBrowserWindow = (
     once: events.once.bind(events),
     close: () => {
       const closes = mayClose()
-      if (closes) closed()
+      if (closes) {
+        view?.page.close()
+        closed()
+      }
       return closes
     },
   }

@@ -4,23 +4,29 @@ import { join } from 'node:path'
 
 const HELD_BY_ANOTHER = 1
 
-/** Whether this is the first process on a data folder. If not, the first one is told. */
+/**
+ * Whether this is the first process on a data folder. If not, the first one is told. A folder that takes no
+ * files takes no lock either, and does not keep the program from starting.
+ */
 export const lockDataFolder = (folder: string, onSecondStart: () => void) => {
-  mkdirSync(folder, { recursive: true, mode: 0o700 })
-  const path = join(folder, 'instance')
-  const file = openSync(path, 'a', 0o600)
-  // The lock stays with the open file, thus with this process, when the short-lived program has ended.
-  // The kernel takes it back however this process ends.
-  const { status } = spawnSync('flock', ['--nonblock', '3'], {
-    stdio: ['ignore', 'ignore', 'ignore', file],
-  })
-  if (status === HELD_BY_ANOTHER) {
-    const now = new Date()
-    utimesSync(path, now, now)
-    return false
-  }
-  watch(path, { persistent: false }, (change) => {
-    if (change === 'change') onSecondStart()
-  })
+  try {
+    mkdirSync(folder, { recursive: true, mode: 0o700 })
+    const path = join(folder, 'instance')
+    if (!lock(path)) {
+      const now = new Date()
+      utimesSync(path, now, now)
+      return false
+    }
+    watch(path, { persistent: false }, (change) => {
+      if (change === 'change') onSecondStart()
+    })
+  } catch {}
   return true
+}
+
+/** The lock stays with the open file, and so with this process, however that ends. */
+const lock = (path: string) => {
+  const file = openSync(path, 'a', 0o600)
+  const stdio = ['ignore', 'ignore', 'ignore', file] as const
+  return spawnSync('flock', ['--nonblock', '3'], { stdio: [...stdio] }).status !== HELD_BY_ANOTHER
 }

@@ -1,6 +1,6 @@
 import type { RequestHandler, RequestRegistry, WebContents } from '../platform'
 
-/** The main process's end of the bridge. Whatever a page sends, only that page hears of a failure. */
+/** The main process's end of the bridge. What fails here fails for the page that asked, and for nobody else. */
 export const createRequestRegistry = () => {
   const handlers = new Map<string, RequestHandler>()
 

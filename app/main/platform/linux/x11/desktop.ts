@@ -6,12 +6,14 @@ const ATOMS = [
   'STRING',
   'WM_CLASS',
   'WM_STATE',
-  'WM_CHANGE_STATE',
   'WM_HINTS',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   '_NET_ACTIVE_WINDOW',
 ] as const
+
+const NO_DISPLAY =
+  'VelmoLink finds no display for its window, but "npm run demo" shows the program without one.'
 
 type Atom = (typeof ATOMS)[number]
 type Answered<Answer> = (error: Error | null, answer: Answer) => true
@@ -81,7 +83,7 @@ export const connectToDesktop = async () => {
 const connect = () =>
   new Promise<{ X: XClient; root: number }>((resolve, reject) => {
     createClient({ shm: false }, (error, display) => {
-      if (error || !display) reject(error)
+      if (error || !display) reject(new Error(NO_DISPLAY, { cause: error }))
       else resolve({ X: display.client, root: display.screen[0].root })
     })
   })

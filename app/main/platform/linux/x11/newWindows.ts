@@ -11,7 +11,7 @@ import { createNativeWindow, type NativeWindow } from './nativeWindow'
 export const catchNewWindows = (desktop: Desktop) => {
   const { X, root, atoms, shape } = desktop
   const arrivals = createArrivals<NativeWindow>()
-  /** By the id of the X window: its number until it was caught, then itself. */
+  // By the ids of the X windows, the second from their first appearance on.
   const numbers = new Map<number, number>()
   const windows = new Map<number, NativeWindow>()
 
@@ -57,5 +57,5 @@ export const catchNewWindows = (desktop: Desktop) => {
     }
     windows.get(id)?.notice(event)
   })
-  return { window: arrivals.await }
+  return { window: arrivals.waitFor }
 }
