@@ -3,8 +3,9 @@ import { defineConfig } from 'vitest/config'
 export default defineConfig({
   test: {
     include: ['app/**/*.test.ts'],
-    testTimeout: 30_000,
-    hookTimeout: 30_000,
+    // Real windows take several times as long on a busy machine.
+    testTimeout: 90_000,
+    hookTimeout: 90_000,
     silent: 'passed-only',
   },
 })

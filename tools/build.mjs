@@ -1,23 +1,29 @@
 import { rmSync } from 'node:fs'
 import { build } from 'esbuild'
 
-// Split, because a module that is imported later must not load earlier.
+const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning' }
 const forNode = {
+  ...common,
   platform: 'node',
   format: 'esm',
   target: 'node20',
   packages: 'external',
+  // In pieces, so that a module that is imported late also loads late.
   splitting: true,
 }
-const forPages = { platform: 'browser', format: 'iife', target: 'chrome140' }
+const forPages = { ...common, platform: 'browser', format: 'iife', target: 'chrome140' }
+
+/** In Electron's pages the bridge finds Electron, in those of our own shell what stands for it. */
+const forFirstScripts =
+  process.platform === 'linux'
+    ? { ...forPages, alias: { electron: './app/main/platform/linux/inPage/electron.ts' } }
+    : { ...forPages, format: 'cjs', external: ['electron'] }
 
 /** Writes the program to `dist`: the main process, the scripts that pages begin with, and the pages. */
 export const buildProgram = async () => {
   rmSync('dist', { recursive: true, force: true })
-  const common = { bundle: true, sourcemap: 'linked', logLevel: 'warning' }
   await Promise.all([
     build({
-      ...common,
       ...forNode,
       entryPoints: {
         main: 'app/main/index.ts',
@@ -27,23 +33,16 @@ export const buildProgram = async () => {
       outdir: 'dist',
     }),
     build({
-      ...common,
-      ...forPages,
+      ...forFirstScripts,
       entryPoints: {
         bridge: 'app/bridge/desktopAgent.ts',
         pageGuard: 'app/main/platform/linux/inPage/guard.ts',
       },
-      alias: { electron: './app/main/platform/linux/inPage/electron.ts' },
       outdir: 'dist',
     }),
     build({
-      ...common,
       ...forPages,
-      entryPoints: [
-        'app/renderer/index.html',
-        'app/renderer/renderer.ts',
-        'app/renderer/style.css',
-      ],
+      entryPoints: ['index.html', 'renderer.ts', 'style.css'].map((name) => `app/renderer/${name}`),
       loader: { '.html': 'copy' },
       outbase: 'app',
       outdir: 'dist/pages',

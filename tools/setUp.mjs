@@ -1,6 +1,6 @@
 /**
- * Prepares a fresh clone: Debian packages, npm packages, the build. Every command of the project begins
- * with this and skips what is there. Before it has run, nothing but Node can be relied on.
+ * Prepares a fresh clone as it is run or imported: Debian packages, npm packages, the build. Every command
+ * of the project begins with it, and what is there is skipped. Nothing but Node can be relied on here.
  */
 import { spawnSync } from 'node:child_process'
 import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
@@ -25,16 +25,15 @@ const FOR_A_DESKTOP_OF_ITS_OWN = {
 /** npm packages with their versions that only one system needs: named as dependencies, all would get them. */
 const FOR_ONE_SYSTEM = { win32: [], darwin: [] }
 
-export const setUp = async ({ withDesktop = false } = {}) => {
+const setUp = async () => {
+  if (Number.parseInt(process.versions.node, 10) < 20) stop('VelmoLink needs Node 20 or newer.')
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   if (process.platform === 'linux') {
+    const withDesktop = process.argv.includes('with-desktop')
     installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_A_DESKTOP_OF_ITS_OWN) })
   }
   installNpmPackages(FOR_ONE_SYSTEM[process.platform] ?? [])
-  if (latestChange('app', 'tools') > latestChange('dist')) {
-    const { buildProgram } = await import('./build.mjs')
-    await buildProgram()
-  }
+  await buildWhatChanged()
 }
 
 const installDebianPackages = (packages) => {
@@ -75,23 +74,22 @@ const installNpmPackages = (forThisSystem) => {
   writeFileSync(record, wanted)
 }
 
-const latestChange = (...folders) =>
-  Math.max(
-    0,
-    ...folders
-      .filter(existsSync)
-      .flatMap((folder) =>
-        readdirSync(folder, { recursive: true }).map(
-          (name) => statSync(join(folder, name)).mtimeMs,
-        ),
-      ),
+const buildWhatChanged = async () => {
+  // Written last, so that a build that was cut off does not count.
+  const record = 'dist/.built'
+  const builtAt = statSync(record, { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const sources = ['app', 'tools'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
   )
+  if (sources.every((path) => statSync(path).mtimeMs < builtAt)) return
+  const { buildProgram } = await import('./build.mjs')
+  await buildProgram()
+  writeFileSync(record, '')
+}
 
 const stop = (reason) => {
   console.error(reason)
   process.exit(1)
 }
 
-if (process.argv[1] === fileURLToPath(import.meta.url)) {
-  await setUp({ withDesktop: process.argv.includes('with-desktop') })
-}
+await setUp()

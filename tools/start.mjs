@@ -1,7 +1,6 @@
 import { spawn } from 'node:child_process'
-import { setUp } from './setUp.mjs'
+import './setUp.mjs'
 
-await setUp()
 if (process.platform === 'linux') {
   // A signal to npm ends the shell between us, which does not pass it on.
   const parent = process.ppid

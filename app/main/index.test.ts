@@ -102,10 +102,15 @@ test('an .env file that cannot be read does not stop the start', async () => {
 })
 
 test('a data folder that cannot be made does not stop the start', async () => {
-  const elsewhere = { ...desktop, env: { ...desktop.env, XDG_CONFIG_HOME: '/dev/null' } }
-  const program = await startProgram(elsewhere)
+  const program = await startProgram({ env: { ...desktop.env, XDG_CONFIG_HOME: '/dev/null' } })
   onTestFinished(program.end)
   await waitForWindow('VelmoLink')
+})
+
+test('the developer tools open beside the window when a developer wants them', async () => {
+  const program = await startProgram({ env: { ...desktop.env, VL_DEVTOOLS: '1' } })
+  onTestFinished(program.end)
+  await waitForWindow('DevTools - velmolink.invalid/renderer/index.html')
 })
 
 test('on a fine screen the page has its usual size, and the window its least one', async () => {

@@ -17,7 +17,7 @@ declare let pushes: Push[]
 export type Program = Awaited<ReturnType<typeof startProgram>>
 
 /** The whole program as built, with the data folder of its desktop and both ends of its bridge. */
-export const startProgram = async (desktop: Desktop, { root = '.' } = {}) => {
+export const startProgram = async (desktop: Pick<Desktop, 'env'>, { root = '.' } = {}) => {
   const driver = await createPageDriver()
   const main = spawn(process.execPath, [root, ...driver.switches], {
     env: desktop.env,

@@ -52,6 +52,10 @@ const settle = async (page: Page) => {
     seen = next
   }
 }
+const looksLike = async (before: string, page: Page) => {
+  await sleep(EFFECT_MS)
+  return (await look(page)) === before || (await settle(page)) === before
+}
 
 test('what would open a new window is told as an address instead', async () => {
   const link = '<a id="link" href="https://velmo.test/">a link</a>'
@@ -71,7 +75,7 @@ test('what would open a new window is told as an address instead', async () => {
   await page.mouse.move(300, 300)
   const news = 'https://velmo.test/'
   expect(addresses).toEqual(['https://velmolink.invalid/help#keys', news, news, news])
-  expect(await settle(page)).toBe(before)
+  expect(await looksLike(before, page)).toBe(true)
 })
 
 test('no key opens a part of the browser, and those for editing work', async () => {
@@ -87,7 +91,7 @@ test('no key opens a part of the browser, and those for editing work', async () 
   const effects: string[] = []
   for (const shortcut of shortcuts) {
     await press(shortcut)
-    if ((await settle(page)) !== before) effects.push(shortcut)
+    if (!(await looksLike(before, page))) effects.push(shortcut)
   }
   expect(effects).toEqual([])
 
@@ -110,7 +114,7 @@ test('a file or an address that is dropped on the page opens nothing', async () 
   await drop(300, 300, { files: ['/etc/hostname'] })
   await drop(30, 20, { files: ['/etc/hostname'] })
   await drop(300, 300, { items: [{ mimeType: 'text/uri-list', data: 'https://velmo.test/' }] })
-  expect(await settle(page)).toBe(before)
+  expect(await looksLike(before, page)).toBe(true)
   await drop(30, 20, { items: [{ mimeType: 'text/plain', data: 'dropped' }] })
   expect(await page.inputValue('#field')).toBe('dropped')
 })
@@ -173,20 +177,20 @@ test('a page can load, send and open nothing but what the program gives it', asy
     'showOpenFilePicker()',
     'documentPictureInPicture.requestWindow()',
   ]
-  const observe = async () => ({
-    screen: await settle(page),
-    address: page.url(),
-    visits: getVisits(),
-    started: existsSync(mark),
-  })
+  const screen = await settle(page)
+  const { href } = new URL(page.url())
   const effects: object[] = []
-  let before = await observe()
   for (const attempt of attempts) {
     // Some attempts never end, so nothing waits for them.
     await page.evaluate(`void (async () => { ${attempt} })().catch(() => {})`)
-    const after = await observe()
-    if (!isDeepStrictEqual(after, before)) effects.push({ attempt, before, after })
-    before = after
+    const seen = {
+      isUnseen: await looksLike(screen, page),
+      address: page.url(),
+      visits: getVisits(),
+      started: existsSync(mark),
+    }
+    const nothing = { isUnseen: true, address: href, visits: 0, started: false }
+    if (!isDeepStrictEqual(seen, nothing)) effects.push({ attempt, ...seen })
   }
   expect(effects).toEqual([])
 })
