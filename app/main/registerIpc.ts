@@ -16,9 +16,10 @@ export const registerIpc = ({ app, ipcMain, getMainWindow }: Dependencies) => {
 
   const logRendererError = createRendererErrorLog(debug)
 
-  const { handle } = createPageRequests({ ipcMain, getOwnWindows: () => [getMainWindow()] })
+  const getMainPage = () => getMainWindow()?.webContents
+  const { handle } = createPageRequests({ ipcMain, getOwnPages: () => [getMainPage()] })
   handle(IPC.Log.RendererError, (report, sender) => {
-    logRendererError(sender === getMainWindow()?.webContents ? 'main' : 'overlay', report)
+    logRendererError(sender === getMainPage() ? 'main' : 'overlay', report)
     return { ok: true }
   })
 

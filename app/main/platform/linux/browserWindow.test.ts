@@ -36,7 +36,7 @@ test('a close that nobody refuses is told once', async () => {
   window.on('close', () => events.push('close'))
   window.on('closed', () => events.push('closed'))
   await ask('wmctrl', '-c', 'closes')
-  await waitUntil('the window has closed', () => window.isDestroyed())
+  await waitUntil('the window has closed', () => events.includes('closed'))
   expect(events).toEqual(['close', 'closed'])
 })
 

@@ -106,7 +106,6 @@ export const createBrowserWindow = (
       file = path
       return load()
     },
-    isDestroyed: () => life === 'closed',
     isMinimized: () => view?.native.look().isMinimized ?? false,
     show: () => {
       isShown = true
