@@ -51,7 +51,9 @@ const installDebianPackages = (packages) => {
   }
   const canInstall = isRoot || run('which', 'sudo')
   if (!canInstall || !install()) {
-    stop(`VelmoLink needs what only root can install: apt-get install ${missing.join(' ')}`)
+    stop(
+      `VelmoLink needs Debian packages that root can install with: apt-get install ${missing.join(' ')}`,
+    )
   }
 }
 /** Answers whether it worked. Only errors are shown. */

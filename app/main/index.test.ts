@@ -71,6 +71,7 @@ describe('while it runs', () => {
     await program.reopenPage()
     await waitForWindow('VelmoLink')
     await expectAnswer()
+    expect(program.logged('app.rendererGone')).toHaveLength(1)
   })
 
   test.each([

@@ -32,8 +32,10 @@ await program.invoke('log:rendererError', { kind: 'error', message: 'another tri
 await show('The window is back, and its page is answered again.')
 
 program.main.kill('SIGTERM')
-const [exitCode] = await program.ended
-console.log(`${steps + 1}. Asked to quit, the program has ended with code ${exitCode}.`)
+const [exitCode, signal] = await program.ended
+console.log(
+  `${steps + 1}. Asked to quit, the program has ended with ${signal ?? `code ${exitCode}`}.`,
+)
 console.log(`\nPictures: ${pictures}`)
 await desktop.end()
-process.exit(exitCode)
+process.exit(exitCode ?? 1)

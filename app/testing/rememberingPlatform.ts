@@ -9,7 +9,7 @@ import type {
 type Part<Known> = Known & { emit: EventEmitter['emit'] }
 
 /** A platform that only remembers what it was asked. Events and requests come from the test. */
-export const rememberingPlatform = (known: Partial<Platform['app']> = {}) => {
+export const rememberingPlatform = () => {
   /** Each call by its name, with what it was given. */
   const asked: unknown[][] = []
   const handlers = new Map<string, RequestHandler>()
@@ -41,7 +41,6 @@ export const rememberingPlatform = (known: Partial<Platform['app']> = {}) => {
     app: createPart<Platform['app']>('app', {
       isPackaged: false,
       getAppPath: () => '/program',
-      ...known,
     }),
     BrowserWindow: createWindow as unknown as Platform['BrowserWindow'],
     ipcMain: createPart<Platform['ipcMain']>('ipcMain', {

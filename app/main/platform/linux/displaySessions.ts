@@ -46,7 +46,8 @@ export const createDisplaySessions = ({ switches, browserGone }: Dependencies) =
   }
   const end = async () => {
     isEnding = true
-    const present = await session
+    // One that fails to start has nothing to end.
+    const present = await session?.catch(() => undefined)
     present?.end()
     await present?.ended
   }

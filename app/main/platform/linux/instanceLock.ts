@@ -27,6 +27,8 @@ export const lockDataFolder = (folder: string, onSecondStart: () => void) => {
 /** The lock stays with the open file, and so with this process, however that ends. */
 const lock = (path: string) => {
   const file = openSync(path, 'a', 0o600)
-  const stdio = ['ignore', 'ignore', 'ignore', file] as const
-  return spawnSync('flock', ['--nonblock', '3'], { stdio: [...stdio] }).status !== HELD_BY_ANOTHER
+  const { status } = spawnSync('flock', ['--nonblock', '3'], {
+    stdio: ['ignore', 'ignore', 'ignore', file],
+  })
+  return status !== HELD_BY_ANOTHER
 }

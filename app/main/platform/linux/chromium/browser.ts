@@ -84,8 +84,8 @@ export const startBrowser = (moreSwitches: string[]) => {
   )
   const ended = new Promise<ProcessGone>((resolve) => {
     chromium.on('error', () => resolve({ reason: 'launch-failed', exitCode: 1 }))
-    chromium.on('exit', (exitCode, signal) =>
-      resolve({ reason: signal ? 'killed' : 'abnormal-exit', exitCode: exitCode ?? 1 }),
+    chromium.on('exit', (exitCode) =>
+      resolve({ reason: exitReason(exitCode), exitCode: exitCode ?? 1 }),
     )
   }).finally(() => removeProfile(profile))
 
@@ -154,6 +154,12 @@ const handOver = (windowSwitches: string[], options: SpawnOptions) =>
     stdio: 'ignore',
     timeout: 10_000,
   }).on('error', () => {})
+
+/** Without a code it was ended by a signal. */
+const exitReason = (exitCode: number | null) => {
+  if (exitCode === null) return 'killed'
+  return exitCode === 0 ? 'clean-exit' : 'abnormal-exit'
+}
 
 /** A page killed with signal 9 was killed by the kernel, short of memory. Chromium cannot tell. */
 const pageGone = (status: string, exitCode: number): ProcessGone => ({

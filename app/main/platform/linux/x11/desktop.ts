@@ -23,18 +23,17 @@ export type Desktop = Awaited<ReturnType<typeof connectToDesktop>>
 /** The X server, and the words between a window and the window manager. */
 export const connectToDesktop = async () => {
   const { X, root } = await connect()
-  // A window may vanish at any time, and whatever is asked about it then fails.
-  X.on('error', () => {})
-
-  const atoms = Object.fromEntries(
-    await Promise.all(
-      ATOMS.map(async (name) => [
-        name,
-        await ask<number>((answered) => X.InternAtom(false, name, answered)),
-      ]),
-    ),
-  ) as Record<Atom, number>
-  const shape = await ask<ShapeExtension>((answered) => X.require('shape', answered))
+  // A server that ends leaves its questions unanswered. Later errors are of no account: a window may
+  // vanish at any time, and whatever is asked about it then fails.
+  const lost = new Promise<never>((_, reject) => {
+    const fail = () => reject(new Error(NO_DISPLAY))
+    X.on('end', fail)
+    X.on('error', fail)
+  })
+  const [atoms, shape] = await Promise.race([
+    lost,
+    Promise.all([askAtoms(X), ask<ShapeExtension>((answered) => X.require('shape', answered))]),
+  ])
 
   const readProperty = async (window: number, name: Atom) => {
     const property = await ask<{ data: Buffer }>((answered) =>
@@ -87,6 +86,13 @@ const connect = () =>
       else resolve({ X: display.client, root: display.screen[0].root })
     })
   })
+
+const askAtoms = async (X: XClient) => {
+  const numbers = await Promise.all(
+    ATOMS.map((name) => ask<number>((answered) => X.InternAtom(false, name, answered))),
+  )
+  return Object.fromEntries(ATOMS.map((name, at) => [name, numbers[at]])) as Record<Atom, number>
+}
 
 const ask = <Answer>(request: (answered: Answered<Answer>) => void) =>
   new Promise<Answer>((resolve, reject) => {
