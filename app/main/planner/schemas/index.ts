@@ -1,0 +1,4 @@
+export * from './answers'
+export * from './inputActions'
+export * from './modelJson'
+export * from './strictJsonSchema'

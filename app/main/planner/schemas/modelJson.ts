@@ -1,0 +1,20 @@
+/** The JSON object in a model's text, which may stand between prose. */
+export const extractJsonObject = (text: string): object | null =>
+  parseObject(text) ?? parseObject(text.slice(text.indexOf('{'), text.lastIndexOf('}') + 1))
+
+/** A strict tool schema makes a model send null for what it leaves out; our schemas expect no key at all. */
+export const stripNulls = (value: unknown): unknown => {
+  if (Array.isArray(value)) return value.map(stripNulls)
+  if (typeof value !== 'object' || value === null) return value
+  const given = Object.entries(value).filter(([, member]) => member !== null)
+  return Object.fromEntries(given.map(([key, member]) => [key, stripNulls(member)]))
+}
+
+const parseObject = (text: string): object | null => {
+  try {
+    const value: unknown = JSON.parse(text)
+    return typeof value === 'object' ? value : null
+  } catch {
+    return null
+  }
+}

@@ -1,0 +1,59 @@
+type JsonSchema = Record<string, unknown>
+
+/** Keywords that strict function calling refuses. The call is checked for them when it comes back. */
+export const STRICT_UNSUPPORTED_KEYS: readonly string[] = [
+  '$schema',
+  'minLength',
+  'maxLength',
+  'minimum',
+  'maximum',
+  'pattern',
+  'format',
+]
+
+/** The schema as strict function calling takes it: all properties required, the optional ones nullable. */
+export const toStrictJsonSchema = ({
+  properties,
+  required,
+  ...keywords
+}: JsonSchema): JsonSchema => {
+  const strict: JsonSchema = {}
+  for (const [keyword, value] of Object.entries(keywords)) {
+    if (STRICT_UNSUPPORTED_KEYS.includes(keyword)) continue
+    strict[keyword === 'oneOf' ? 'anyOf' : keyword] = toStrictPart(value)
+  }
+  if (!isRecord(properties)) return strict
+
+  const requiredNames = Array.isArray(required) ? required : []
+  const strictProperties = Object.entries(properties).map(([name, property]) => {
+    const strictProperty = toStrictPart(property)
+    return [name, requiredNames.includes(name) ? strictProperty : asNullable(strictProperty)]
+  })
+  return {
+    ...strict,
+    properties: Object.fromEntries(strictProperties),
+    required: Object.keys(properties),
+    additionalProperties: false,
+  }
+}
+
+/** The same schema, which takes null too. */
+export const asNullable = (schema: unknown) => {
+  if (!isRecord(schema) || !schema.type) return { anyOf: [schema, { type: 'null' }] }
+  const { type, enum: values } = schema
+  if (Array.isArray(type)) {
+    return type.includes('null') ? schema : { ...schema, type: [...type, 'null'] }
+  }
+  const nullable = { ...schema, type: [type, 'null'] }
+  return Array.isArray(values) && !values.includes(null)
+    ? { ...nullable, enum: [...values, null] }
+    : nullable
+}
+
+const toStrictPart = (part: unknown): unknown => {
+  if (Array.isArray(part)) return part.map(toStrictPart)
+  return isRecord(part) ? toStrictJsonSchema(part) : part
+}
+
+const isRecord = (value: unknown): value is JsonSchema =>
+  typeof value === 'object' && value !== null && !Array.isArray(value)
