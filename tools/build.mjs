@@ -27,6 +27,7 @@ export const buildProgram = async () => {
       ...forNode,
       entryPoints: {
         main: 'app/main/index.ts',
+        unlockKeyring: 'app/main/platform/linux/unlockKeyring.ts',
         demo: 'app/testing/demo.ts',
         bench: 'app/testing/bench.ts',
       },

@@ -26,7 +26,9 @@ const FOR_A_DESKTOP_OF_ITS_OWN = {
 const FOR_ONE_SYSTEM = { win32: [], darwin: [] }
 
 const setUp = async () => {
-  if (Number.parseInt(process.versions.node, 10) < 20) stop('VelmoLink needs Node 20 or newer.')
+  const [major, minor] = process.versions.node.split('.').map(Number)
+  // Older ones ignore the wish to have a file flushed, without a word.
+  if (major < 20 || (major === 20 && minor < 10)) stop('VelmoLink needs Node 20.10 or newer.')
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   if (process.platform === 'linux') {
     const withDesktop = process.argv.includes('with-desktop')

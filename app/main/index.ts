@@ -7,7 +7,7 @@ import type { BrowserWindow, Platform } from './platform/platform'
  * `registerIpc`, where a new one belongs; here stands only what concerns the process as a whole.
  */
 const start = async (platform: Platform) => {
-  const { app, ipcMain } = platform
+  const { app, ipcMain, safeStorage } = platform
   let envFileError: unknown
   try {
     loadEnvFile(app.getAppPath())
@@ -30,13 +30,13 @@ const start = async (platform: Platform) => {
   let quitting = false
   const getMainWindow = () => mainWindow
 
-  const { debug } = registerIpc({ app, ipcMain, getMainWindow })
+  const { debug, snapshot } = registerIpc({ app, ipcMain, safeStorage, getMainWindow })
   app.on('before-quit', () => {
     quitting = true
     debug('app.quit', {})
   })
   installProcessDiagnostics({ app, debug, getMainWindow })
-  debug('app.start', { version: app.getVersion(), isPackaged: app.isPackaged })
+  debug('app.start', snapshot())
   if (envFileError) debug('app.envFileUnread', summarizeError(envFileError))
 
   const showMainWindow = () => {

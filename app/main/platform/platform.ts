@@ -7,12 +7,14 @@ export interface Platform {
   BrowserWindow: new (options: WindowOptions) => BrowserWindow
   ipcMain: RequestRegistry
   shell: { openExternal(address: string): Promise<void> }
+  safeStorage: SafeStorage
 }
 
 export interface Application {
   readonly isPackaged: boolean
   getAppPath(): string
   getVersion(): string
+  getLocale(): string
   /** The data folder follows the name, so this comes before anything that asks for the folder. */
   setName(name: string): void
   getPath(name: 'userData'): string
@@ -76,3 +78,12 @@ export interface RequestRegistry {
   handle(channel: string, answer: RequestHandler): void
 }
 export type RequestHandler = (event: { sender: WebContents }, argument: unknown) => unknown
+
+/** Encrypts with a key that the system keeps for its user. */
+export interface SafeStorage {
+  isEncryptionAvailable(): boolean
+  /** Asked on Linux only. "basic_text" is plain text. */
+  getSelectedStorageBackend(): string
+  encryptString(text: string): Buffer
+  decryptString(encrypted: Buffer): string
+}

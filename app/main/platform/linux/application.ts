@@ -38,6 +38,7 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
     isPackaged: false,
     getAppPath: () => root,
     getVersion: () => version,
+    getLocale: () => Intl.DateTimeFormat().resolvedOptions().locale,
     setName: (newName) => {
       name = newName
     },

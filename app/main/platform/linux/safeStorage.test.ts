@@ -1,0 +1,83 @@
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { type Desktop, startDesktop } from '../../../testing/desktop'
+import { waitUntil } from '../../../testing/waitUntil'
+import { openEntry } from './keyringEntry'
+import { createSafeStorage } from './safeStorage'
+
+const REFUSAL = 'Secure key storage is unavailable: unlock your keyring and try again.'
+const secret = 'päss wörd'
+
+let desktop: Desktop
+beforeAll(async () => {
+  desktop = await startDesktop()
+  Object.assign(process.env, desktop.env)
+})
+afterAll(() => desktop.end())
+
+/** As each start of the program does. */
+const open = (name: string, waitForUserMs?: number) =>
+  createSafeStorage({ getName: () => name, unlocker: 'dist/unlockKeyring.js', waitForUserMs })
+
+/** The program stands still until then, so this is begun before the question comes. */
+const answerQuestion = (text: string, key: string) =>
+  desktop.ask(
+    'sh',
+    '-c',
+    `xdotool search --sync --onlyvisible --name Unlock windowactivate --sync &&
+    xdotool type "${text}" && xdotool key ${key}`,
+  )
+const unlock = () => answerQuestion(desktop.keyring.password, 'Return')
+const refuse = () => answerQuestion('', 'Escape')
+
+test('what was encrypted opens at the next start, for the same program and unchanged only', () => {
+  const encrypted = open('Mine').encryptString(secret)
+  expect(encrypted.includes(secret)).toBe(false)
+  expect(open('Mine').decryptString(encrypted)).toBe(secret)
+  expect(open('Mine').encryptString(secret)).not.toEqual(encrypted)
+  expect(() => open('Other').decryptString(encrypted)).toThrow(REFUSAL)
+  const foreign = [Buffer.from(encrypted).reverse(), encrypted.subarray(0, -1), Buffer.alloc(4)]
+  for (const bytes of foreign) {
+    expect(() => open('Mine').decryptString(bytes)).toThrow()
+  }
+})
+
+test('a keyring that stays locked fails every call but costs nothing', async () => {
+  const encrypted = open('Mine').encryptString(secret)
+  await desktop.keyring.lock()
+  const { isEncryptionAvailable, encryptString, decryptString } = open('Mine')
+  expect(isEncryptionAvailable()).toBe(true)
+  for (const call of [() => decryptString(encrypted), () => encryptString(secret)]) {
+    const refused = refuse()
+    expect(call).toThrow(REFUSAL)
+    await refused
+  }
+  // It has asked once, and a list of logins would ask for each.
+  expect(() => decryptString(encrypted)).toThrow(REFUSAL)
+  expect(await desktop.ask('wmctrl', '-l')).toBe('')
+
+  await desktop.keyring.restart()
+  expect(decryptString(encrypted)).toBe(secret)
+})
+
+test('the user unlocks the keyring when asked, or later, and the key is still the same', async () => {
+  const encrypted = open('Mine').encryptString(secret)
+  await desktop.keyring.lock()
+  const unlocked = unlock()
+  const another = open('Mine').encryptString('another')
+  await unlocked
+
+  await desktop.keyring.lock()
+  const { decryptString } = open('Mine', 2000)
+  expect(() => decryptString(encrypted)).toThrow(REFUSAL)
+  await unlock()
+  await waitUntil('the question is gone', async () => !(await desktop.ask('wmctrl', '-l')))
+  expect([encrypted, another].map(decryptString)).toEqual([secret, 'another'])
+})
+
+test('a key that the keyring lost meanwhile is put back before it is used again', () => {
+  const { encryptString } = open('Mine')
+  const before = encryptString('before')
+  openEntry('Mine').deletePassword()
+  const after = encryptString('after')
+  expect([before, after].map(open('Mine').decryptString)).toEqual(['before', 'after'])
+})

@@ -1,0 +1,85 @@
+import type { Credential } from '../../../shared/records/credential'
+import type { Debug } from '../debugLog'
+import { newRecordId } from '../recordId'
+import {
+  connectorHosts,
+  isLogin,
+  kindOf,
+  publicEntry,
+  type StoredCredential,
+  withEntry,
+} from './credentialEntries'
+import type { CredentialFile } from './credentialFile'
+import { nameKey, normalizeName } from './names'
+
+/** A connection, and the hosts that it calls. */
+type Connection = { ref: string; hosts: string[]; label?: string }
+type KeyDraft = Connection & { secret: string; kind?: Credential['kind'] }
+type Dependencies = { file: CredentialFile; debug?: Debug }
+
+/** What connections sign in with: each has a key or a sign-in, which goes to no host but those it was saved for. */
+export const createConnectionKeys = ({ file, debug }: Dependencies) => {
+  const apiKeyFor = async (owner: string, ref: string) => {
+    const entry = findKey(await file.read(owner), ref)
+    return entry ? publicEntry(entry) : null
+  }
+  const readApiKey = async (owner: string, ref: string, host: string) => {
+    const entry = findKey(await file.read(owner), ref)
+    return entry && connectorHosts(entry).includes(host)
+      ? file.open(owner, entry, 'readApiKey')
+      : null
+  }
+
+  const saveApiKey = async (owner: string, draft: KeyDraft) => {
+    const { ref, hosts, label, secret, kind = 'apiKey' } = draft
+    if (!ref || !hosts?.length || hosts.includes('') || !secret) {
+      throw new Error('credentials.saveApiKey: ref, hosts and secret are required')
+    }
+    if (kindOf({ kind }) === 'login') {
+      throw new Error('credentials.saveApiKey: kind must be apiKey or oauth')
+    }
+    const name = `${normalizeName(label || ref)} ${kind === 'oauth' ? 'sign-in' : 'key'}`
+    return file.change(owner, async (entries, write) => {
+      const previous = findKey(entries, ref)
+      const known = previous && kindOf(previous) === kind ? previous : null
+      const others = entries.filter((entry) => entry !== previous)
+      const entry: StoredCredential = {
+        ...(known ?? { id: newRecordId('cred'), kind, name: freeName(others, name), ...BLANK }),
+        connector: { ref, hosts, label: label || known?.connector?.label || '' },
+        secretHex: file.seal(owner, secret),
+        at: Date.now(),
+      }
+      await write(withEntry(known ? entries : others, entry))
+      debug?.('credentials.saveApiKey', { replaced: previous !== undefined })
+      return publicEntry(entry)
+    })
+  }
+
+  /** For a connection that was split off another one. Null when it calls a host that the key is not for. */
+  const copyApiKey = async (
+    owner: string,
+    { fromRef, ...connection }: Connection & { fromRef: string },
+  ) => {
+    const source = findKey(await file.read(owner), fromRef)
+    if (!source || kindOf(source) !== 'apiKey') return null
+    const allowed = connectorHosts(source)
+    const { hosts } = connection
+    if (hosts.length === 0 || !hosts.every((host) => allowed.includes(host))) return null
+    return saveApiKey(owner, { ...connection, secret: file.open(owner, source, 'readApiKey') })
+  }
+
+  return { saveApiKey, copyApiKey, apiKeyFor, readApiKey }
+}
+
+/** What only logins have. */
+const BLANK = { site: '', username: '', pins: [] }
+
+const findKey = (entries: StoredCredential[], ref: string) =>
+  entries.find((entry) => !isLogin(entry) && entry.connector?.ref === ref)
+
+const freeName = (entries: StoredCredential[], name: string) => {
+  const taken = new Set(entries.map((entry) => nameKey(entry.name)))
+  let free = name
+  for (let number = 2; taken.has(nameKey(free)); number++) free = `${name} ${number}`
+  return free
+}

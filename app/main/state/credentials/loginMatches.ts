@@ -1,0 +1,46 @@
+import type { Credential } from '../../../shared/records/credential'
+import { nameKey } from './names'
+
+/** Shorter names turn up in other texts by chance. */
+const MIN_MENTIONED_NAME_CHARS = 3
+
+type Login = Pick<Credential, 'name' | 'site'>
+
+/** The login that a model means when it asks the user to sign in to a service, or null. */
+export const findForService = <Entry extends Login>(entries: Entry[], service?: string | null) => {
+  const text = nameKey(service)
+  if (!text) return null
+  return entries.find(({ name, site }) => isNamed(nameKey(name), text) || isAt(site, text)) ?? null
+}
+
+const isNamed = (name: string, text: string) =>
+  name === text || (name.length >= MIN_MENTIONED_NAME_CHARS && hasWord(text, name))
+
+const hasWord = (text: string, word: string) => {
+  for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
+    if (!isWordPart(text[at - 1]) && !isWordPart(text[at + word.length])) return true
+  }
+  return false
+}
+const isWordPart = (character = ' ') => /[a-z0-9]/.test(character)
+
+const isAt = (recordedSite: string, text: string) => {
+  const site = recordedSite.trim().toLowerCase()
+  return site !== '' && (site.includes(text) || text.includes(hostOf(site) || site))
+}
+
+/** Models take a login's name for a web address. This is the login behind such an address, or null. */
+export const siteForLabelUrl = (entries: Login[], url: string) => {
+  const host = hostOf(url.trim().toLowerCase()).replace(/^www\./, '')
+  const [label] = host.split('.', 1)
+  const isLabel = ({ name, site }: Login) => {
+    const word = nameKey(name).replaceAll(' ', '')
+    const isOwnSite = site.toLowerCase().includes(host)
+    return word !== '' && !isOwnSite && (word === host || word === label)
+  }
+  const login = entries.find((entry) => entry.site.trim() && isLabel(entry))
+  return login ? { name: login.name, site: login.site.trim() } : null
+}
+
+const hostOf = (address: string) =>
+  address.replace(/^[a-z][a-z0-9+.-]*:\/\//, '').replace(/[/:?#].*$/s, '')

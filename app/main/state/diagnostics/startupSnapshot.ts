@@ -1,0 +1,52 @@
+import { release } from 'node:os'
+import type { Application } from '../../platform/platform'
+import type { Settings } from '../settings'
+import { readVelmoChannel } from '../settings/velmoChannel'
+import { thisProcess } from './launchOrigin'
+
+type Display = {
+  id: number
+  bounds: { x: number; y: number; width: number; height: number }
+  scaleFactor: number
+}
+export type SnapshotSources = {
+  app: Pick<Application, 'isPackaged' | 'getAppPath' | 'getVersion' | 'getLocale' | 'getPath'>
+  settings: Pick<Settings, 'getNonSecret'>
+  screen?: { getAllDisplays(): Display[]; getPrimaryDisplay(): Pick<Display, 'id'> }
+}
+
+/** Build, machine and settings of this launch, without an e-mail address, a key or a server's address. */
+export const startupSnapshot = ({ app, settings, screen }: SnapshotSources) => {
+  const { electron = null, chrome = null, node } = process.versions
+  const { provider, model, useComputerUse, autonomousMode, computerUseModel, darkMode } =
+    settings.getNonSecret()
+  return {
+    version: app.getVersion(),
+    channel: app.isPackaged ? (readVelmoChannel(app) ?? null) : 'dev',
+    packaged: app.isPackaged,
+    platform: process.platform,
+    osVersion: release(),
+    arch: process.arch,
+    electron,
+    chrome,
+    node,
+    locale: app.getLocale(),
+    userData: app.getPath('userData'),
+    startedBy: thisProcess(),
+    displays: screen ? describeDisplays(screen) : null,
+    settings: { provider, model, useComputerUse, autonomousMode, computerUseModel, darkMode },
+  }
+}
+export type StartupSnapshot = ReturnType<typeof startupSnapshot>
+
+const describeDisplays = (screen: NonNullable<SnapshotSources['screen']>) => {
+  const primary = screen.getPrimaryDisplay().id
+  return screen.getAllDisplays().map(({ id, bounds, scaleFactor }) => ({
+    width: bounds.width,
+    height: bounds.height,
+    x: bounds.x,
+    y: bounds.y,
+    scale: scaleFactor,
+    primary: id === primary,
+  }))
+}

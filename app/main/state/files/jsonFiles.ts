@@ -1,0 +1,160 @@
+import { randomBytes } from 'node:crypto'
+import {
+  closeSync,
+  fsyncSync,
+  mkdirSync,
+  openSync,
+  renameSync,
+  rmSync,
+  writeFileSync,
+} from 'node:fs'
+import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { basename, dirname, join, resolve } from 'node:path'
+import { setTimeout as wait } from 'node:timers/promises'
+import { asSaveError } from './diskErrors'
+import { createQueues } from './queues'
+
+const RENAME_RETRIES_WIN32 = 20
+const RENAME_RETRY_MS = 25
+const TEMPORARY = /\.\d+\.[0-9a-f]{8}\.tmp$/
+
+export const NEW_FOLDER = { recursive: true, mode: 0o700 } as const
+/** On the disk, and not only on its way there, when the write has ended. */
+const NEW_FILE = { flag: 'wx', mode: 0o600, flush: true } as const
+
+const writeQueues = createQueues()
+/** By their names, which are unique. */
+const temporariesInUse = new Set<string>()
+
+/** What a file holds, or the fallback when there is none. Text that is no JSON fails. */
+export const readJson = async <Value>(path: string, fallback: Value): Promise<Value> => {
+  const text = await readText(path)
+  if (text === null) return fallback
+  try {
+    return JSON.parse(text)
+  } catch {
+    // The parser's own error quotes the text, which is the user's, and errors are logged.
+    throw new SyntaxError(`The file ${basename(path)} is damaged: it holds no valid JSON.`)
+  }
+}
+/** Null when there is no such file. */
+export const readText = async (path: string) => {
+  try {
+    // Asked for text, it would decode piece by piece, which takes twice as long for a long chat.
+    return (await readFile(path)).toString()
+  } catch (error) {
+    if ((error as { code?: string }).code === 'ENOENT') return null
+    throw error
+  }
+}
+
+/** Replaces a file whole or not at all, whatever ends in between. Writes land in the order asked for. */
+export const writeJsonAtomic = async (path: string, data: unknown) => {
+  // Taken now, since records change in place while earlier writes are still under way.
+  const text = toJson(data)
+  await writeQueues(resolve(path), () => writeTextAtomic(path, text))
+}
+export const toJson = (data: unknown) => {
+  const text = JSON.stringify(data, null, 2)
+  if (text === undefined) throw new TypeError(`${typeof data} cannot be saved`)
+  return text
+}
+
+const writeTextAtomic = async (path: string, text: string) => {
+  const temporary = temporaryName(path)
+  temporariesInUse.add(basename(temporary))
+  try {
+    await mkdir(dirname(path), NEW_FOLDER)
+    await writeFile(temporary, text, NEW_FILE)
+    await renameOver(temporary, path)
+    await flushFolder(dirname(path))
+  } catch (error) {
+    await rm(temporary, { force: true }).catch(() => {})
+    throw asSaveError(error)
+  } finally {
+    temporariesInUse.delete(basename(temporary))
+  }
+}
+const temporaryName = (path: string) =>
+  `${path}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`
+
+/** The same at once, for the few small files that are read and written without waiting. */
+export const writeTextAtomicSync = (path: string, text: string) => {
+  const temporary = temporaryName(path)
+  try {
+    mkdirSync(dirname(path), NEW_FOLDER)
+    writeFileSync(temporary, text, NEW_FILE)
+    renameOverSync(temporary, path)
+    flushFolderSync(dirname(path))
+  } catch (error) {
+    try {
+      rmSync(temporary, { force: true })
+    } catch {
+      // The disk's first error says more.
+    }
+    throw asSaveError(error)
+  }
+}
+
+const renameOver = async (temporary: string, path: string) => {
+  for (let retries = 0; ; retries++) {
+    try {
+      return await rename(temporary, path)
+    } catch (error) {
+      if (!isPassing(error, retries)) throw error
+      await wait(RENAME_RETRY_MS)
+    }
+  }
+}
+const renameOverSync = (temporary: string, path: string) => {
+  for (let retries = 0; ; retries++) {
+    try {
+      return renameSync(temporary, path)
+    } catch (error) {
+      if (!isPassing(error, retries)) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RENAME_RETRY_MS)
+    }
+  }
+}
+/** Windows refuses while anybody, such as a virus scanner, has the file open. */
+const isPassing = (error: unknown, retries: number) =>
+  process.platform === 'win32' &&
+  (error as { code?: string }).code === 'EPERM' &&
+  retries < RENAME_RETRIES_WIN32
+
+/** Until then the new name may be lost with the power. Windows has no such call. */
+const flushFolder = async (path: string) => {
+  if (process.platform === 'win32') return
+  const folder = await open(path)
+  try {
+    await folder.sync()
+  } catch (error) {
+    if (!isUnknownCall(error)) throw error
+  } finally {
+    await folder.close()
+  }
+}
+
+const flushFolderSync = (path: string) => {
+  if (process.platform === 'win32') return
+  const folder = openSync(path, 'r')
+  try {
+    fsyncSync(folder)
+  } catch (error) {
+    if (!isUnknownCall(error)) throw error
+  } finally {
+    closeSync(folder)
+  }
+}
+/** Some shared folders know it for files only. */
+const isUnknownCall = (error: unknown) => (error as { code?: string }).code === 'EINVAL'
+
+/** Removes what writes of earlier processes left behind when they were cut off. */
+export const removeLeftovers = async (folder: string) => {
+  // The process id in the name would not tell: in a container each start may have the same.
+  const isLeftover = (name: string) => TEMPORARY.test(name) && !temporariesInUse.has(name)
+  const names = await readdir(folder)
+  // A write that ended since then has taken its file along.
+  const remove = (name: string) => rm(join(folder, name), { force: true })
+  await Promise.all(names.filter(isLeftover).map(remove))
+}

@@ -1,0 +1,66 @@
+import { existsSync, readFileSync } from 'node:fs'
+import { basename } from 'node:path'
+import { type Debug, summarizeError } from '../debugLog'
+import { asSaveError } from './diskErrors'
+import { toJson, writeTextAtomicSync } from './jsonFiles'
+import { parseOrKeepCopy } from './keptCopies'
+
+export type StoredValues = Readonly<Record<string, unknown>>
+type Options<Values> = {
+  path: string
+  /** For what the file lacks. They are never written. */
+  defaults: Values
+  /** Brings what an earlier version stored up to date. */
+  upgrade?: (stored: StoredValues) => StoredValues
+  debug?: Debug
+}
+
+export type KeyValueFile<Values> = {
+  get<Key extends keyof Values>(key: Key): Values[Key]
+  /** What is undefined stays as it is. */
+  set(changes: Partial<Values>): void
+}
+
+/** A small file of named values, read and written without waiting. What was set is on the disk. */
+export const createKeyValueFile = <Values extends object>({
+  path,
+  defaults,
+  upgrade = (stored) => stored,
+  debug,
+}: Options<Values>): KeyValueFile<Values> => {
+  /** The text of the file, or null while it cannot be read. Nothing is written over it then. */
+  let saved: string | null = null
+
+  const open = () => {
+    const found = parseOrKeepCopy({ path, text: readText(path), isUsable, debug }) ?? {}
+    saved = toJson(upgrade(found))
+    if (saved !== toJson(found)) writeTextAtomicSync(path, saved)
+    return saved
+  }
+  try {
+    open()
+  } catch (error) {
+    // The disk may be full, and the program starts all the same.
+    debug?.('state.fileRefused', { file: basename(path), ...summarizeError(error) })
+  }
+
+  return {
+    get: (key) => ({ ...structuredClone(defaults), ...JSON.parse(saved ?? '{}') })[key],
+    set: (changes) => {
+      const given = Object.entries(changes).filter(([, value]) => value !== undefined)
+      const text = toJson({ ...JSON.parse(saved ?? open()), ...Object.fromEntries(given) })
+      writeTextAtomicSync(path, text)
+      saved = text
+    },
+  }
+}
+
+const readText = (path: string) => {
+  try {
+    return existsSync(path) ? readFileSync(path, 'utf8') : '{}'
+  } catch (error) {
+    throw asSaveError(error)
+  }
+}
+const isUsable = (content: unknown): content is StoredValues =>
+  content instanceof Object && !Array.isArray(content)

@@ -1,0 +1,26 @@
+import { oneLine } from '../../shared/oneLine'
+
+/** What the key of every VelmoLink account begins with. */
+export const HOSTED_KEY_PREFIX = 'vlk_'
+
+// For text on one line. What repeats is bounded or matches in one way only, since any web page that a model has
+// read may be quoted here, and none must be able to hold up the program.
+const SECRET_PATTERNS = [
+  {
+    label: 'credential value',
+    pattern:
+      /\b(?:password|passwd|passcode|passphrase|pin|otp|cvv|cvc|access token|secret|api[ _-]?key)\b ?(?:is|[:=]) ?\S/i,
+  },
+  { label: 'card-shaped number', pattern: /\b\d(?:[ -]?\d){12,18}\b/ },
+  {
+    label: 'API key',
+    pattern: new RegExp(`\\b(?:sk-|ghp_|${HOSTED_KEY_PREFIX})[A-Za-z0-9]{10,}\\b`),
+  },
+  { label: 'one-time code', pattern: /\b(?:code|otp|2fa)\b.{0,12}\b\d{4,8}\b/i },
+] as const
+
+/** What kind of secret a text seems to hold, if any. Nothing of the kind is ever remembered. */
+export const looksLikeSecret = (text?: string | null) => {
+  const line = oneLine(text)
+  return SECRET_PATTERNS.find(({ pattern }) => pattern.test(line))?.label ?? null
+}

@@ -1,0 +1,95 @@
+import { type Debug, summarizeError } from '../debugLog'
+import type { KeyValueFile } from '../files/keyValueFile'
+import type { SecretStorage } from '../secretStorage'
+
+/** Without a key they are empty. */
+export const NO_KEYS = {
+  openaiApiKeyEncrypted: '',
+  anthropicApiKeyEncrypted: '',
+  metaApiKeyEncrypted: '',
+  velmoApiKeyEncrypted: '',
+  openaiApiKey: '',
+  anthropicApiKey: '',
+  metaApiKey: '',
+}
+type KeyField = keyof typeof NO_KEYS
+type KeyPlace = {
+  encrypted: KeyField
+  /** Where earlier versions kept the key as it is. */
+  plain?: KeyField
+  /** What the user is told cannot be stored. */
+  what: string
+}
+/** Whatever other provider there is speaks OpenAI's protocol, and has its key there. */
+const KEY_PLACES: Readonly<Record<string, KeyPlace> & { openai: KeyPlace }> = {
+  velmolink: { encrypted: 'velmoApiKeyEncrypted', what: 'the VelmoLink key' },
+  openai: { encrypted: 'openaiApiKeyEncrypted', plain: 'openaiApiKey', what: 'the OpenAI key' },
+  anthropic: {
+    encrypted: 'anthropicApiKeyEncrypted',
+    plain: 'anthropicApiKey',
+    what: 'the Anthropic key',
+  },
+  meta: { encrypted: 'metaApiKeyEncrypted', plain: 'metaApiKey', what: 'the Meta key' },
+}
+const placeOf = (provider: string) => KEY_PLACES[provider] ?? KEY_PLACES.openai
+
+type Dependencies = {
+  file: KeyValueFile<Record<KeyField, string>>
+  secretStorage: Pick<SecretStorage, 'encryptSecret' | 'readSecret'>
+  debug?: Debug
+}
+
+/** The keys of the model providers and of the hosted account, encrypted among the settings. */
+export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies) => {
+  let velmoKeyUnreadable = false
+
+  const store = ({ encrypted, plain, what }: KeyPlace, key: string) => {
+    const hex = key && secretStorage.encryptSecret(key, what)
+    file.set({ [encrypted]: hex, ...(plain && { [plain]: '' }) })
+  }
+  const plainKeyOf = ({ encrypted, plain }: KeyPlace) =>
+    plain && !file.get(encrypted) ? file.get(plain) : ''
+
+  const encryptPlainKeys = () => {
+    for (const place of Object.values(KEY_PLACES)) {
+      const key = plainKeyOf(place)
+      if (key) store(place, key)
+    }
+  }
+  try {
+    encryptPlainKeys()
+  } catch (error) {
+    // They stay usable, and the next start tries again.
+    debug?.('settings.plainKeysKept', summarizeError(error))
+  }
+
+  const getApiKey = async (provider: string) => {
+    const place = placeOf(provider)
+    const hex = file.get(place.encrypted)
+    if (!hex) return plainKeyOf(place)
+    const isVelmoKey = place === KEY_PLACES.velmolink
+    try {
+      const key = secretStorage.readSecret(hex)
+      if (isVelmoKey) velmoKeyUnreadable = false
+      return key
+    } catch (error) {
+      // It stays stored, since the system may let it be read another time.
+      debug?.('settings.keyUnreadable', { provider, ...summarizeError(error) })
+      if (isVelmoKey) velmoKeyUnreadable = true
+      return ''
+    }
+  }
+  /** Without a key it removes the stored one, and needs no encryption for that. */
+  const setApiKey = async (provider: string, key?: string | null) => {
+    store(placeOf(provider), key ?? '')
+    if (provider === 'velmolink') velmoKeyUnreadable = false
+    return { storedIn: 'settings.json (encrypted)' }
+  }
+  const hasApiKey = (provider: string) => {
+    const place = placeOf(provider)
+    return Boolean(file.get(place.encrypted) || plainKeyOf(place))
+  }
+  const isVelmoSignedIn = () => hasApiKey('velmolink') && !velmoKeyUnreadable
+
+  return { getApiKey, setApiKey, hasApiKey, isVelmoSignedIn }
+}

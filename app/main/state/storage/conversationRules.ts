@@ -1,0 +1,27 @@
+import { oneLine } from '../../../shared/oneLine'
+import type { Conversation, ConversationEntry } from '../../../shared/records/conversation'
+
+const MAX_TITLE_CHARS = 60
+export const UNTITLED = 'Untitled'
+
+export const isConversationId = (id: string) => /^conv_[0-9a-f]{16}$/.test(id)
+
+/** A title as it is kept: on one line, short, and never empty. */
+export const sanitizeTitle = (title?: string | null) => {
+  const clean = oneLine(title)
+  if (!clean) return UNTITLED
+  return clean.length > MAX_TITLE_CHARS ? `${clean.slice(0, MAX_TITLE_CHARS)}…` : clean
+}
+
+/** Nobody has used the chat yet, so it may be reused or deleted unasked. */
+export const isPristine = ({
+  messages,
+  plan,
+  renamed,
+}: Partial<Pick<Conversation, 'messages' | 'plan' | 'renamed'>>) =>
+  !messages?.length && !plan && !renamed
+
+export const entryOf = (conversation: Conversation): ConversationEntry => {
+  const { id, title, owner, projectId, createdAt, updatedAt } = conversation
+  return { id, title, owner, projectId, createdAt, updatedAt, pristine: isPristine(conversation) }
+}

@@ -1,0 +1,64 @@
+import type { Plan } from './plan'
+
+/** A chat as it is kept. Times are milliseconds. */
+export type Conversation = {
+  id: string
+  title: string
+  /** The account it belongs to, "" being none. */
+  owner: string
+  projectId: string | null
+  createdAt: number
+  /** The last change that moves it to the top of the list. */
+  updatedAt: number
+  messages: Message[]
+  memory: MemoryEntry[]
+  plan: Plan | null
+  /** The user has named it. */
+  renamed?: true
+}
+
+export type Message = {
+  id: string
+  /** "tool" messages are for the model, and not shown. */
+  role: 'user' | 'assistant' | 'tool'
+  text: string
+  createdAt: number
+  attachments: Attachment[]
+}
+/** Such as the geometry of a screenshot, never its pixels. */
+export type Attachment = { type: string } & Record<string, unknown>
+
+/** What later turns of the chat are told of an earlier one. */
+export type MemoryEntry = (ChatTurn | RunTurn) & { at: number }
+export type ChatTurn = { kind: 'chat'; user: string; assistant: string }
+export type RunTurn = {
+  kind: 'run'
+  runId: string | null
+  goal: string
+  outcome: RunOutcome
+  /** What the user was told. */
+  summary: string
+  /** What the model noted for itself. */
+  notes?: string
+}
+export type RunOutcome =
+  | 'done'
+  | 'handback'
+  | 'stalled'
+  | 'cap_reached'
+  | 'user_stopped'
+  | 'capture_failed'
+  | 'abandoned'
+  | 'out_of_credits'
+  | 'signed_out'
+  | 'transport_error'
+  | 'api_error'
+
+/** A line of the list of chats. */
+export type ConversationEntry = Pick<
+  Conversation,
+  'id' | 'title' | 'owner' | 'projectId' | 'createdAt' | 'updatedAt'
+> & {
+  /** No message, no plan and no name from the user. */
+  pristine: boolean
+}

@@ -1,0 +1,20 @@
+import type { AboutSlot } from './userFact'
+
+/** What a run noted about the user. Nothing of it is remembered until the user says so. */
+export type PendingFacts = {
+  /** Whose facts they are, whoever is signed in when they are kept. */
+  owner: string
+  /** The newest comes last. */
+  items: PendingFact[]
+  /** How many there have been, for their ids. */
+  seq: number
+  resolved: { keptCount: number; discardedCount: number; at: number } | null
+}
+
+export type PendingFact = {
+  /** "pf_" and its number. */
+  id: string
+  text: string
+  about: AboutSlot | null
+  at: number
+}

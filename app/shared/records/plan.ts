@@ -1,0 +1,98 @@
+import type { RunCategory } from '../runCategories'
+import type { PendingFacts } from './pendingFacts'
+import type { RunReport } from './runReport'
+import type { RunState } from './runState'
+
+/** A goal, the steps towards it, and how far its run has come. Each chat keeps its latest one. */
+export type Plan = {
+  goal: string
+  /** In the user's own words. */
+  userGoal: string
+  /** Changes that were asked for before the plan was approved. */
+  amendments: string[]
+  runId: string
+  warehouse: RunReport
+  steps: PlanStep[]
+  /** Saved skills by their qualified names, and more of them that may fit. */
+  skills: string[]
+  listedSkills: { name: string; description: string }[]
+  skillQuery: { terms: string[]; context: string[] } | null
+  category: RunCategory | null
+  summary: string | null
+  /** The application that the first step opens. */
+  launch: string | null
+  firstStepIsLaunch: boolean
+  currentIndex: number
+  replans: number
+  approved: boolean
+  status: 'awaiting_approval' | 'running' | 'done' | 'blocked' | 'declined'
+} & Partial<RunProgress>
+
+/** What is added as the run goes on. */
+type RunProgress = {
+  reframed: true
+  cua: RunState | null
+  /** What the user said while the run went on. */
+  runNotes: string[]
+  /** Operations of connections that the user wants done on the screen. */
+  offScreenOps: { connector: string; operation: string }[]
+  tier: 'deep'
+  escalation: { reason: 'stuck' | 'handback' | 'provider'; at: string; step: number }
+  continuations: number
+  interruptions: number
+  actionsExecuted: number
+  displayKey: string
+  launched: { app: string; ok: boolean; matched: string | null }
+  browser: string
+  activeApp: string
+  pendingFacts: PendingFacts
+  skillDraft: SkillDraft
+  interruptedAt: string
+  leftWaiting: true
+}
+
+export type PlanStep = {
+  /** "step_" and its number from 1. */
+  id: string
+  title: string
+  intent: string
+  successCriterion: string
+  destructive: boolean
+  /** The operation of a connection that does the step instead of the screen. */
+  via?: StepRoute
+  status: 'pending' | 'active' | 'done' | 'blocked'
+  activities: StepActivity[]
+}
+
+export type StepRoute = {
+  connector: string
+  operation: string
+  kind: 'api' | 'mcp'
+  name: string
+  summary: string
+  effect: string
+}
+
+/** A line of what happened in a step. */
+export type StepActivity = {
+  /** "act_" and its place in the list. */
+  id: string
+  kind: 'reason' | 'tool' | 'control'
+  label: string
+  status: 'running' | 'done' | 'failed' | 'paused'
+  detail?: string
+  children?: { label: string }[]
+  retry?: boolean
+}
+
+/** What the run may teach later ones, until the user saves or dismisses it. */
+export type SkillDraft = {
+  skill_name: string
+  skill_description: string
+  skill_workflow: string
+  skill_pitfall: string
+  dedupe: { skill_id: string; skill_name: string } | null
+  target: { project_id: string | null; project_name: string } | null
+  savedAt: string | null
+  dismissedAt: string | null
+}

@@ -1,0 +1,35 @@
+import type { ModelUsage } from './modelUsage'
+import type { SystemSample } from './systemSample'
+
+/** What the hosted service will be told of a run. Times are ISO texts. */
+export type RunReport = {
+  id: string
+  startedAt: string
+  taskId: string | null
+  scheduledTaskId: string | null
+  projectId: string | null
+  skillIds: string[]
+  apiIds: string[]
+  mcpServerIds: string[]
+  usage: ModelUsage | null
+  turns: number
+  apps: string[]
+  domains: string[]
+  system: SystemSample | null
+  /** As the agent itself had marked them when it finished. */
+  stepsDone: number | null
+  /** Set before the report goes out, so that it goes out once. */
+  reportedAt: string | null
+  model?: string | null
+  feedback?: RunFeedback
+}
+
+export type RunFeedback = {
+  thumb?: 'up' | 'down'
+  reason?: string
+  detail?: string | null
+  at?: string
+  logSent?: boolean
+  repairRequested?: true
+  repairAt?: string
+}

@@ -1,0 +1,53 @@
+/** Where a run stands between two stretches of driving the desktop. */
+export type RunState =
+  | { status: 'start'; resumeNote: string }
+  | { status: 'running' | 'done' | 'blocked'; responseId: string | null }
+  | ({ status: 'awaiting_approval'; responseId: string | null; userNote?: string } & PausePayload)
+
+/** What the run waits for. Each has its card in the chat, whose answer is added here. */
+export type PausePayload =
+  | { stoppedByUser: true; replyAnswered?: true; outOfCredits?: true }
+  | { credentialRequest: { service: string } }
+  | { userActionRequest: { action: string; choices?: string[] } }
+  | { credentialDestination: CredentialDestination }
+  | { connectorApproval: ConnectorApproval }
+  | { capContinue: { summary: string } }
+  | PendingBatch
+
+/** A saved login, and the window in front that it was not yet allowed for. */
+export type CredentialDestination = {
+  credentialId: string
+  name: string
+  field: 'username' | 'password'
+  app: string
+  title: string
+  appWide?: true
+}
+
+/** A call that needs a key first, or one that changes something. */
+export type ConnectorApproval = {
+  kind: 'key' | 'write'
+  callId: string
+  connector: string
+  connectorName: string
+  connectorKind: 'api' | 'mcp'
+  auth: string
+  ref: string
+  hosts: string[]
+  access: string
+  authHelp: string | null
+  operation: string
+  summary: string
+  effect: string
+  args: Record<string, unknown>
+  hash?: string
+  preview?: string
+  decision?: 'once' | 'always' | 'screen' | 'key'
+}
+
+/** Actions on the desktop, as the model sent them, that need a yes. */
+export type PendingBatch = {
+  pendingCallId: string
+  pendingActions: Record<string, unknown>[]
+  pendingChecks: { id: string; code?: string | null; message?: string | null }[]
+}
