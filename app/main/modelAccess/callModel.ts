@@ -1,0 +1,87 @@
+import { resolveModelForProvider } from '../../shared/defaultModel'
+import { PROVIDER_ADDRESSES } from '../../shared/providerAddresses'
+import type { SettingsState } from '../../shared/records/settings'
+import { createLlmAnthropic } from './llmAnthropic'
+import { createLlmOpenAICompatible } from './llmOpenAICompatible'
+import { createLlmVelmoResponses } from './llmVelmoResponses'
+import { configError } from './modelErrors'
+import type {
+  AdapterDependencies,
+  ReasoningEffort,
+  ResponseFormat,
+  TextRequest,
+} from './textRequest'
+
+const WITHOUT_KEY: Readonly<Record<string, string>> = {
+  velmolink: 'Not signed in to VelmoLink. Open Settings to sign in.',
+  anthropic: 'Missing Anthropic API key. Open Settings.',
+  meta: 'Missing Meta API key. Open Settings.',
+}
+export const WITHOUT_OPENAI_KEY = 'Missing OpenAI API key. Open Settings.'
+
+type Settings = Pick<
+  SettingsState,
+  'provider' | 'model' | 'velmoBaseUrl' | 'openaiBaseUrl' | 'anthropicBaseUrl' | 'metaBaseUrl'
+>
+
+/** A question to the model that the settings name. */
+export type ModelRequest = Omit<TextRequest, 'apiKey' | 'baseUrl' | 'model' | 'debugTag'> & {
+  settingsState: Settings
+  /** For the provider in the settings. */
+  apiKey?: string
+  /** In the place of the model in the settings. */
+  modelOverride?: string
+  responseFormat?: ResponseFormat
+  reasoningEffort?: ReasoningEffort
+  /** The run that the hosted service bills. No other provider is told. */
+  runId?: string | null
+  debugTag?: string
+}
+export type CallModel = ReturnType<typeof createCallModel>
+
+/** Asks the user's model provider in the shape that it speaks, and answers the text of its reply. */
+export const createCallModel = ({ postModelRequest }: AdapterDependencies) => {
+  const llmAnthropic = createLlmAnthropic({ postModelRequest })
+  const llmOpenAICompatible = createLlmOpenAICompatible({ postModelRequest })
+  const llmVelmoResponses = createLlmVelmoResponses({ postModelRequest })
+
+  return async ({
+    settingsState,
+    apiKey,
+    modelOverride,
+    responseFormat,
+    reasoningEffort,
+    runId,
+    debugTag = 'model',
+    ...question
+  }: ModelRequest) => {
+    const { provider } = settingsState
+    if (!apiKey) throw configError(WITHOUT_KEY[provider] ?? WITHOUT_OPENAI_KEY)
+    const model = modelOverride || resolveModelForProvider(provider, settingsState.model)
+    const request = { ...question, apiKey, model, debugTag }
+
+    switch (provider) {
+      case 'velmolink': {
+        const site = settingsState.velmoBaseUrl.replace(/\/+$/, '')
+        const hosted = { ...request, runId, providerLabel: 'VelmoLink' }
+        return model === 'deep'
+          ? llmAnthropic({ ...hosted, baseUrl: site })
+          : llmVelmoResponses({ ...hosted, baseUrl: `${site}/v1`, responseFormat, reasoningEffort })
+      }
+      case 'anthropic': {
+        const baseUrl = settingsState.anthropicBaseUrl || PROVIDER_ADDRESSES.anthropicBaseUrl
+        return llmAnthropic({ ...request, baseUrl })
+      }
+      case 'meta': {
+        const baseUrl = settingsState.metaBaseUrl || PROVIDER_ADDRESSES.metaBaseUrl
+        const effort = reasoningEffort || process.env.VL_META_EFFORT
+        const options = { responseFormat, reasoningEffort: effort, providerLabel: 'Meta' }
+        return llmVelmoResponses({ ...request, ...options, baseUrl })
+      }
+      default: {
+        const baseUrl = settingsState.openaiBaseUrl || PROVIDER_ADDRESSES.openaiBaseUrl
+        return llmOpenAICompatible({ ...request, baseUrl, responseFormat, reasoningEffort })
+      }
+    }
+  }
+}

@@ -1,0 +1,175 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { setFlagsFromString } from 'node:v8'
+import { runInNewContext } from 'node:vm'
+import { afterAll, expect, test, vi } from 'vitest'
+import type { ModelAnswer } from '../../testing/modelService'
+import { startScriptedModel } from '../../testing/scriptedModel'
+import { createModelRequest, type ModelPost } from './modelRequest'
+
+const never = new Promise<ModelAnswer>(() => {})
+const unavailable = { status: 503, error: 'busy' }
+
+setFlagsFromString('--expose-gc')
+const collectGarbage: () => void = runInNewContext('gc')
+/** A time-out that nothing holds on to would never fire. */
+const collecting = setInterval(collectGarbage, 50)
+afterAll(() => clearInterval(collecting))
+
+/** A run that has begun, and a service that gives these answers, the last one again and again. */
+const start = async (answers: (ModelAnswer | Promise<ModelAnswer>)[]) => {
+  const service = await startScriptedModel(
+    () => answers[service.requests.length - 1] ?? answers.at(-1) ?? never,
+  )
+  const debug = vi.fn()
+  const post: ModelPost = {
+    url: `${service.addresses.openaiBaseUrl}/chat/completions`,
+    headers: { 'content-type': 'application/json' },
+    body: { model: 'any' },
+    providerLabel: 'Anthropic',
+    debug,
+  }
+  return { service, runStop: service.runStop, debug, post }
+}
+
+const unreachable =
+  "Couldn't reach the Anthropic server. Check your internet connection and try again."
+
+test.each([
+  { why: 'a busy service is asked again', answers: [unavailable, 'Hello'], waits: [400] },
+  {
+    why: 'other passing refusals too',
+    answers: [{ status: 408, error: 'slow' }, { status: 409, error: 'conflict' }, 'Hello'],
+    waits: [400, 800],
+  },
+  {
+    why: 'an answer that was cut off is asked for again',
+    answers: [{ text: 'Hello', afterHalf: 'break' as const }, 'Hello'],
+    waits: [400],
+  },
+  {
+    why: 'each attempt has its own time',
+    answers: [never, { text: 'Hello', afterHalf: 'hang' as const }, 'Hello'],
+    timeoutMs: 500,
+    waits: [400, 800],
+  },
+  {
+    why: 'a service that never answers is unreachable',
+    answers: [never],
+    timeoutMs: 300,
+    waits: [400, 800],
+    error: { kind: 'transport', message: unreachable },
+  },
+  {
+    why: 'a service that stays busy is told as such',
+    answers: [{ status: 429, error: 'rate limit', code: 'rate_limited' }],
+    waits: [400, 800],
+    error: {
+      kind: 'api',
+      status: 429,
+      code: 'rate_limited',
+      message: 'Anthropic error (429): rate limit',
+    },
+  },
+  {
+    why: 'a wrong key is not tried again',
+    answers: [{ status: 401, body: { error: { message: 'no such key', type: 'x'.repeat(99) } } }],
+    waits: [],
+    error: {
+      kind: 'api',
+      status: 401,
+      code: 'x'.repeat(80),
+      message: 'Anthropic error (401): no such key',
+    },
+  },
+  {
+    why: 'a refusal without a sentence is told by its status',
+    answers: [{ status: 402, body: { error: 'empty_balance' } }],
+    waits: [],
+    error: {
+      kind: 'api',
+      status: 402,
+      code: null,
+      message: 'Anthropic error (402): Payment Required',
+    },
+  },
+])('$why', async ({ answers, timeoutMs, waits, error }) => {
+  const { service, runStop, post, debug } = await start(answers)
+  const waited: number[] = []
+  const wait = async (ms: number) => void waited.push(ms)
+  const { postModelRequest } = createModelRequest({ runStop, wait })
+
+  const reply = postModelRequest({ ...post, timeoutMs })
+  if (error) {
+    const failure = await reply.catch((thrown) => ({ message: thrown.message, ...thrown }))
+    expect(failure).toEqual(error)
+  } else {
+    expect((await reply).json).toMatchObject({ choices: [{ message: { content: 'Hello' } }] })
+  }
+  expect(waited).toEqual(waits)
+  expect(service.requests).toHaveLength(waits.length + 1)
+  expect(debug).toHaveBeenCalledTimes(waits.length + (error ? 1 : 0))
+})
+
+test.each([
+  { why: 'the answer', answer: never, lines: [] },
+  {
+    why: 'the rest of the answer',
+    answer: { text: 'Hello', afterHalf: 'hang' as const },
+    lines: [],
+  },
+  { why: 'the next attempt', answer: unavailable, lines: ['model.responseError'] },
+])('a Stop ends a request that waits for $why', async ({ answer, lines }) => {
+  const { service, runStop, post, debug } = await start([answer])
+  const { postModelRequest } = createModelRequest({ runStop })
+  const reply = postModelRequest(post).catch((error) => error.kind)
+  await vi.waitFor(() => expect(service.requests).toHaveLength(1))
+  // By now it has come as far as it will.
+  await sleep(50)
+
+  const stoppedAt = performance.now()
+  runStop.stopRun()
+  expect(await reply).toBe('stopped')
+  // Well before the next attempt would have been due.
+  expect(performance.now() - stoppedAt).toBeLessThan(250)
+  await expect(postModelRequest(post)).rejects.toMatchObject({ kind: 'stopped' })
+  expect(service.requests).toHaveLength(1)
+  expect(debug.mock.calls.map(([tag]) => tag)).toEqual(lines)
+})
+
+test('requests that an addition cancelled are not sent again while the run goes on', async () => {
+  const { service, runStop, post, debug } = await start([never, never, 'Hello'])
+  const { postModelRequest } = createModelRequest({ runStop, wait: async () => {} })
+  const cancelled = [post, post].map((each) => postModelRequest(each).catch(({ kind }) => kind))
+  await vi.waitFor(() => expect(service.requests).toHaveLength(2))
+
+  runStop.cancelRequests()
+  runStop.renewSignal()
+  expect(await Promise.all(cancelled)).toEqual(['stopped', 'stopped'])
+  expect(debug).not.toHaveBeenCalled()
+  await postModelRequest(post)
+  expect(service.requests).toHaveLength(3)
+})
+
+test('an answer stays in memory only as long as it is used', async () => {
+  const { service, post } = await start([{ body: ['x'.repeat(1_000_000)] }])
+  const megabytesInUse = async () => {
+    // What was just freed can free more.
+    await sleep(200)
+    return process.memoryUsage().heapUsed / 1_000_000
+  }
+  await service.postModelRequest(post)
+  const before = await megabytesInUse()
+  for (let count = 0; count < 20; count++) await service.postModelRequest(post)
+  expect((await megabytesInUse()) - before).toBeLessThan(10)
+})
+
+test('a key with a line break reaches neither the service nor the log', async () => {
+  const { service, runStop, post, debug } = await start(['Hello'])
+  const { postModelRequest } = createModelRequest({ runStop })
+  const reply = postModelRequest({ ...post, headers: { authorization: 'Bearer se\ncret' } })
+  await expect(reply).rejects.toMatchObject({
+    kind: 'config',
+    message: 'The Anthropic address or key is not valid. Open Settings.',
+  })
+  expect([service.requests, debug.mock.calls]).toEqual([[], []])
+})

@@ -1,0 +1,76 @@
+import type {
+  ChatCompletionMessageParam,
+  ChatCompletionTool,
+} from 'openai/resources/chat/completions'
+import { resolveModelForProvider } from '../../shared/defaultModel'
+import { PROVIDER_ADDRESSES } from '../../shared/providerAddresses'
+import type { SettingsState } from '../../shared/records/settings'
+import { extractJsonObject } from '../planner/schemas'
+import { type ModelRequest, WITHOUT_OPENAI_KEY } from './callModel'
+import { chatCompletionsUrl, createPostChatCompletion, readChatCompletion } from './chatCompletions'
+import { configError } from './modelErrors'
+import type { AdapterDependencies } from './textRequest'
+
+type ToolTurnRequest = Pick<ModelRequest, 'apiKey' | 'reasoningEffort' | 'debug' | 'debugTag'> & {
+  settingsState: Pick<SettingsState, 'provider' | 'model' | 'openaiBaseUrl'>
+  messages: ChatCompletionMessageParam[]
+  tools: ChatCompletionTool[]
+}
+export type ToolTurn = {
+  text: string
+  toolCall: { name: string; args: object } | null
+}
+
+/** One turn of a conversation in which the model must choose a tool. */
+export const createOpenAIToolTurn = ({ postModelRequest }: AdapterDependencies) => {
+  const postChatCompletion = createPostChatCompletion({ postModelRequest })
+
+  return async ({
+    settingsState,
+    apiKey,
+    messages,
+    tools,
+    reasoningEffort,
+    debug,
+    debugTag = 'agent',
+  }: ToolTurnRequest): Promise<ToolTurn> => {
+    if (!apiKey) throw configError(WITHOUT_OPENAI_KEY)
+    const { provider } = settingsState
+    const model = resolveModelForProvider(provider, settingsState.model)
+    const url = chatCompletionsUrl(settingsState.openaiBaseUrl || PROVIDER_ADDRESSES.openaiBaseUrl)
+    debug?.(`${debugTag}.request`, {
+      provider,
+      model,
+      url,
+      messages: messages.length,
+      tools: tools.length,
+    })
+    const { res, json } = await postChatCompletion({
+      url,
+      apiKey,
+      body: {
+        model,
+        messages,
+        tools,
+        tool_choice: 'required',
+        // One action a turn, since each is decided on a fresh screenshot.
+        parallel_tool_calls: false,
+        reasoning_effort: reasoningEffort,
+      },
+      debug,
+      debugTag,
+    })
+    const { text, toolCalls } = readChatCompletion(json)
+    const chosen = toolCalls[0]?.function
+    debug?.(`${debugTag}.responseOk`, {
+      provider,
+      model,
+      status: res.status,
+      tool: chosen?.name ?? null,
+      hasText: Boolean(text),
+    })
+    // Arguments that are no JSON are as good as none: whoever runs the tool checks them.
+    const args = extractJsonObject(chosen?.arguments ?? '') ?? {}
+    return { text: text ?? '', toolCall: chosen ? { name: chosen.name, args } : null }
+  }
+}

@@ -1,0 +1,128 @@
+import { once } from 'node:events'
+import { createServer, type ServerResponse } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { json } from 'node:stream/consumers'
+import { gzipSync } from 'node:zlib'
+import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'
+import { lacksTheWordJson, type ReceivedRequest, readRequest } from './request'
+
+export type { ReceivedRequest } from './request'
+
+/** Stands for the model. It is slow when it takes its time, and hangs when it never settles. */
+export type ModelScript = (request: ReceivedRequest) => ModelAnswer | Promise<ModelAnswer>
+export type ModelAnswer = string | Words | Refusal | OtherBody
+
+type Words = {
+  text?: string
+  /** Functions that the model calls. Text as `args` is sent as it is, even when it is no JSON. */
+  calls?: { name: string; args: unknown }[]
+  usage?: Partial<Reply['usage']>
+  /** Only half of the answer arrives. Then the connection breaks, or nothing more comes. */
+  afterHalf?: 'break' | 'hang'
+}
+/** Sent in the error body of the provider that was asked. */
+type Refusal = { status: number; error: string; code?: string }
+/** A body as it stands. Text is a web page, such as that of a hotel that wants a login first. */
+type OtherBody = { status?: number; body: unknown }
+
+const ENDPOINTS: Record<string, (reply: Reply) => object> = {
+  '/velmolink/v1/responses': writeResponse,
+  '/velmolink/v1/messages': writeMessage,
+  '/anthropic/v1/messages': writeMessage,
+  '/openai/v1/chat/completions': writeChatCompletion,
+  '/openai/v1/responses': writeResponse,
+  '/meta/v1/responses': writeResponse,
+}
+const USAGE = { input: 100, output: 10, cacheRead: 0, cacheWrite: 0 }
+/** In whole microdollars, on all that the hosted service bills. */
+const HOSTED_COSTS = {
+  'x-velmo-cost-usd-micros': '8976',
+  'x-velmo-provider-cost-usd-micros': '6410',
+}
+
+/** All model providers on one port of this computer, with a script in the place of the model. */
+export const startModelService = async (script: ModelScript) => {
+  const requests: ReceivedRequest[] = []
+
+  const server = createServer(async (incoming, response) => {
+    // None when the program stopped while it was still sending.
+    const body = await json(incoming).catch(() => null)
+    if (!body) return
+    const request = readRequest(incoming, body)
+    const number = requests.push(request)
+    const answer = await answerTo(request, script)
+    send(response, request, writeAnswer(request, answer, number))
+  })
+  server.listen(0, '127.0.0.1')
+  await once(server, 'listening')
+  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
+
+  return {
+    /** The settings with which the program asks here. */
+    addresses: {
+      velmoBaseUrl: `${origin}/velmolink`,
+      anthropicBaseUrl: `${origin}/anthropic`,
+      openaiBaseUrl: `${origin}/openai/v1`,
+      metaBaseUrl: `${origin}/meta/v1`,
+    },
+    /** All that was asked so far. */
+    requests,
+    end: () => {
+      server.close()
+      server.closeAllConnections()
+    },
+  }
+}
+
+const answerTo = async (request: ReceivedRequest, script: ModelScript): Promise<ModelAnswer> => {
+  if (!ENDPOINTS[request.path]) return { status: 404, error: `There is no ${request.path}` }
+  if (lacksTheWordJson(request.body)) {
+    return { status: 400, error: 'In JSON mode the messages must contain the word "json"' }
+  }
+  try {
+    return await script(request)
+  } catch (error) {
+    // Such as a failed check of what was asked. The program's own error then tells it.
+    return { status: 400, error: String(error) }
+  }
+}
+
+type Written = { status: number; body: unknown; afterHalf?: Words['afterHalf'] }
+
+const writeAnswer = (request: ReceivedRequest, answer: ModelAnswer, number: number): Written => {
+  if (typeof answer === 'string') return writeAnswer(request, { text: answer }, number)
+  if ('body' in answer) return { status: 200, ...answer }
+  if ('error' in answer) return { status: answer.status, body: errorBody(request, answer) }
+  const { text = '', calls = [], usage, afterHalf } = answer
+  const body = ENDPOINTS[request.path]?.({
+    id: `reply_${number}`,
+    model: String(request.body.model),
+    text,
+    calls: calls.map((call, index) => ({ id: `call_${number}_${index}`, ...call })),
+    usage: { ...USAGE, ...usage },
+  })
+  return { status: 200, body, afterHalf }
+}
+const errorBody = ({ path }: ReceivedRequest, { error: message, code = 'refused' }: Refusal) =>
+  /^\/(openai|meta)\//.test(path)
+    ? { error: { message, type: 'invalid_request_error', param: null, code } }
+    : { type: 'error', error: { type: code, message } }
+
+const send = (response: ServerResponse, { path }: ReceivedRequest, written: Written) => {
+  const { status, body, afterHalf } = written
+  const isPage = typeof body === 'string'
+  // The services compress too, and a reader may hang on the last bytes of what is compressed.
+  const bytes = gzipSync(isPage ? body : JSON.stringify(body))
+  response.writeHead(status, {
+    'content-type': isPage ? 'text/html' : 'application/json',
+    'content-encoding': 'gzip',
+    'content-length': bytes.length,
+    ...(status === 200 && path.startsWith('/velmolink/') && HOSTED_COSTS),
+  })
+  if (!afterHalf) response.end(bytes)
+  else {
+    response.write(bytes.subarray(0, bytes.length / 2), () => {
+      if (afterHalf === 'break') response.destroy()
+    })
+  }
+}
