@@ -2,9 +2,9 @@ import { z } from 'zod'
 import { RUN_CATEGORIES } from '../../../shared/runCategories'
 
 export const MAX_PLAN_STEPS = 12
-/** Saved skills that a plan takes along into the run's opening prompt. */
+/** How many saved skills a plan takes along into the run's opening prompt. */
 export const MAX_PLAN_SKILLS = 5
-/** Search terms for saved skills that are used of a plan. */
+/** How many of a plan's search terms for saved skills are used. */
 export const MAX_PLAN_KEYWORDS = 12
 
 // A failed answer costs the one repair request, so what the program can do without is dropped instead.
@@ -106,6 +106,7 @@ export const SkillDraftSchema = z.discriminatedUnion('kind', [
 
 export type PlanOutlineStep = z.infer<typeof PlanStepSchema>
 export type PlanAnswer = z.infer<typeof PlanSchema>
+export type PlanOutline = Extract<PlanAnswer, { kind: 'plan' }>
 export type RouteAnswer = z.infer<typeof RouteSchema>
 export type LiveRouteAnswer = z.infer<typeof LiveRouteSchema>
 export type VerifyAnswer = z.infer<typeof VerifySchema>

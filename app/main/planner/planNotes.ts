@@ -1,0 +1,104 @@
+import { isModelError, stoppedError } from '../modelAccess/modelErrors'
+import type { RunStop } from '../run/runStop'
+import type { Debug } from '../state/debugLog'
+import type { LiveMode } from './modeRouter'
+
+type Dependencies = {
+  runStop: Pick<RunStop, 'cancelRequests' | 'renewSignal' | 'isRunStopped'>
+  /** Tells whether additions are taken. */
+  emitPlanning?: (planning: boolean) => void
+  debug?: Debug
+}
+type NoteReader = (text: string) => Promise<LiveMode>
+type PlannerWork<Answer> = {
+  /** Starts over when the user has added something. */
+  attempt: () => Promise<Answer>
+  /** Takes in what was added. An answer that was given without it no longer counts. */
+  fold: (added: string[], answered: Answer | null) => Promise<void>
+  routeNote: NoteReader
+}
+export type PlanNotes = ReturnType<typeof createPlanNotes>
+
+/** Lets the user add to a goal while it is being planned. */
+export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) => {
+  /** The additions that nobody has read yet. Null while nothing is being planned. */
+  let planNotes: string[] | null = null
+
+  /** Answers whether there is planning to add to. */
+  const addPlanNote = (text: string) => {
+    if (!planNotes) return false
+    planNotes.push(text)
+    runStop.cancelRequests()
+    return true
+  }
+
+  const withPlanNotes = async <Answer>(work: PlannerWork<Answer>) => {
+    const notes: string[] = []
+    planNotes = notes
+    emitPlanning?.(true)
+    try {
+      while (true) {
+        const attempted = work.attempt()
+        const [outcome] = await Promise.allSettled([attempted])
+        if (notes.length === 0) {
+          if (runStop.isRunStopped()) throw stoppedError()
+          return attempted
+        }
+        await takeIn(notes, outcome, work)
+      }
+    } finally {
+      planNotes = null
+      emitPlanning?.(false)
+    }
+  }
+
+  /** Fails when the goal is not to be planned again, and only once all additions are in it. */
+  const takeIn = async <Answer>(
+    notes: string[],
+    outcome: PromiseSettledResult<Answer>,
+    { fold, routeNote }: PlannerWork<Answer>,
+  ) => {
+    const answered = outcome.status === 'fulfilled' ? outcome.value : null
+    const failure = outcome.status === 'rejected' ? failureIn(outcome.reason) : null
+    let readingFailure: unknown = null
+    // Acted on only in the end: a Stop would keep the additions after it from being read.
+    let saidStop = false
+    while (notes.length > 0) {
+      const taken = notes.splice(0)
+      runStop.renewSignal()
+      const { modes, error } = await readNotes(taken, readingFailure ? asChange : routeNote)
+      if (isStop(error) && notes.length > 0) {
+        // One more addition has cancelled the reading.
+        notes.unshift(...taken)
+        continue
+      }
+      readingFailure ??= failureIn(error)
+      saidStop ||= modes.includes('stop')
+      const kept = taken.filter((_, index) => modes[index] !== 'stop')
+      await fold(kept, answered)
+      debug?.('plan.noteRouted', { modes, kept: kept.length })
+    }
+    if (saidStop || runStop.isRunStopped()) throw stoppedError()
+    if (failure ?? readingFailure) throw failure ?? readingFailure
+  }
+
+  return { addPlanNote, withPlanNotes }
+}
+
+const asChange: NoteReader = async () => 'steer'
+
+/** All count as changes to the goal when one of them cannot be read. */
+const readNotes = async (texts: string[], routeNote: NoteReader) => {
+  const readings = texts.map((text) => routeNote(text))
+  // Also the slowest, which listens to a signal that may be replaced next.
+  await Promise.allSettled(readings)
+  try {
+    return { modes: await Promise.all(readings), error: null }
+  } catch (error) {
+    return { modes: texts.map((): LiveMode => 'steer'), error }
+  }
+}
+
+const isStop = (error: unknown) => isModelError(error) && error.kind === 'stopped'
+/** Null for what the user ended, by a Stop or by an addition. */
+const failureIn = (error: unknown) => (isStop(error) ? null : error)

@@ -1,0 +1,109 @@
+import type { Plan } from '../../shared/records/plan'
+import type { Debug } from '../state/debugLog'
+import { MAX_PLAN_KEYWORDS, MAX_PLAN_SKILLS, type PlanOutline } from './schemas'
+
+export type ProjectScope = { projectId: string | null; platform: string }
+/** The window that was in front when the user asked. */
+export type FrontWindow = {
+  app: string
+  title: string
+  /** It is the program's own. */
+  ours: boolean
+}
+
+/** The best hits come first. */
+export type SkillSearch = (query: {
+  terms: string[]
+  context: string[]
+  projectId: string | null
+}) => Promise<
+  | { ok: true; catalogue: number; hits: SkillHit[] }
+  | { ok: false; error: string; status?: number | null; transport?: boolean }
+>
+export type SkillHit = {
+  name: string
+  description: string
+  score: number
+  matched: number
+  /** Strong enough for a plan to take it along unasked. */
+  attachable: boolean
+}
+
+export type SkillSelection = Pick<Plan, 'skills' | 'listedSkills' | 'skillQuery'>
+type Request = {
+  /** How many saved skills the user has. */
+  skillCount: number
+  projectScope: ProjectScope
+  projectSkills?: { searchSkills: SkillSearch }
+  out: Pick<PlanOutline, 'keywords' | 'goal' | 'steps'>
+  /** In the user's words. */
+  goal: string
+  front?: FrontWindow | null
+  debug?: Debug
+}
+
+/** Finds the saved skills that a plan needs, so that its run opens with them. */
+export const selectPlanSkills = async ({
+  skillCount,
+  projectScope: { projectId, platform },
+  projectSkills,
+  out,
+  goal,
+  front,
+  debug,
+}: Request): Promise<SkillSelection> => {
+  const none = { skills: [], listedSkills: [], skillQuery: null }
+  if (skillCount === 0 || !projectSkills) return none
+
+  const keywords = usableKeywords(out.keywords)
+  const terms = keywords.length > 0 ? keywords : wordsOfPlan(out, goal)
+  const context = contextTerms(platform, front)
+  const found = await projectSkills.searchSkills({ terms, context, projectId })
+  if (!found.ok) {
+    const { status = null, transport = false, error } = found
+    debug?.('planner.skillSearchFailed', { status, transport, error })
+    return none
+  }
+
+  const { hits, catalogue } = found
+  const attached = hits.filter(({ attachable }) => attachable).slice(0, MAX_PLAN_SKILLS)
+  const names = attached.map(({ name }) => name)
+  debug?.('planner.skillsAttached', {
+    keywords,
+    fallback: keywords.length === 0,
+    context,
+    names,
+    scores: attached.map(({ score }) => Math.round(score * 100) / 100),
+    matched: attached.map(({ matched }) => matched),
+    candidates: hits.length,
+    catalogue,
+  })
+  const listed = hits.filter((hit) => !attached.includes(hit))
+  return {
+    skills: names,
+    listedSkills: listed.map(({ name, description }) => ({ name, description })),
+    skillQuery: { terms, context },
+  }
+}
+
+/** What the search is told of the computer and of what the user was looking at. */
+export const contextTerms = (platform: string, front?: FrontWindow | null) => {
+  const window = front && !front.ours ? [front.app, front.title] : []
+  return [...(SYSTEM_WORDS[platform] ?? []), ...window.filter(Boolean)]
+}
+const SYSTEM_WORDS: Readonly<Record<string, string[]>> = {
+  darwin: ['mac', 'macos'],
+  win32: ['windows'],
+  linux: ['linux'],
+}
+
+const usableKeywords = (keywords: string[] = []) =>
+  keywords
+    .map((keyword) => keyword.trim())
+    .filter(Boolean)
+    .slice(0, MAX_PLAN_KEYWORDS)
+
+const wordsOfPlan = (plan: Request['out'], goal: string) => [
+  plan.goal || goal,
+  ...plan.steps.map(({ title, intent }) => `${title} ${intent}`),
+]

@@ -1,0 +1,43 @@
+import type { PlanStep, StepRoute } from '../../shared/records/plan'
+import { isDestructiveTarget } from '../screenPointer/destructiveTarget'
+import type { ChatConnections } from './planCtx'
+import { MAX_PLAN_STEPS, type PlanOutlineStep } from './schemas'
+
+/** The steps of a plan, none of them begun. Without connections all are done on the screen. */
+export const planStepsFromOutline = (
+  outline: PlanOutlineStep[],
+  startNumber: number,
+  connections?: ChatConnections,
+): PlanStep[] =>
+  resolveStepVias(outline.slice(0, MAX_PLAN_STEPS), connections).map(
+    ({ title, intent, successCriterion, destructive, via }, index) => ({
+      id: `step_${startNumber + index}`,
+      title,
+      intent,
+      successCriterion,
+      // The user is asked before such a step, so the model's own word is not enough.
+      destructive: destructive || isDestructiveTarget(title) || isDestructiveTarget(intent),
+      ...(via && { via }),
+      status: 'pending',
+      activities: [],
+    }),
+  )
+
+/** Leaves a step its connection only where that has the operation, and gives both their exact names. */
+export const resolveStepVias = (steps: PlanOutlineStep[], connections?: ChatConnections) =>
+  steps.map(({ via, ...step }) => ({
+    ...step,
+    via: via && connections ? findRoute(via, connections) : null,
+  }))
+
+const findRoute = (
+  via: NonNullable<PlanOutlineStep['via']>,
+  { resolveConnection, resolveOperation }: ChatConnections,
+): StepRoute | null => {
+  const connection = resolveConnection(via.connector)
+  const operation = connection && resolveOperation(connection, via.operation)
+  if (!operation) return null
+  const { key: connector, kind, name } = connection
+  const { id, summary = '', effect } = operation
+  return { connector, operation: id, kind, name, summary, effect }
+}

@@ -1,0 +1,70 @@
+import type { Plan } from '../../shared/records/plan'
+import { stoppedError } from '../modelAccess/modelErrors'
+import { untilAborted } from '../modelAccess/modelRequest'
+import { savePlan } from '../run/savePlan'
+import type { ChatConnections, ChatProjects, PlanCtx } from './planCtx'
+import { type FrontWindow, type ProjectScope, selectPlanSkills } from './planSkills'
+import { planStepsFromOutline } from './planSteps'
+import type { PlanOutline } from './schemas'
+
+type Request = Pick<Plan, 'userGoal' | 'runId' | 'warehouse'> & {
+  projectScope: ProjectScope
+  projects?: ChatProjects
+  connections?: ChatConnections
+  front?: FrontWindow | null
+}
+
+/** Makes the planner's outline a plan that waits for the user's approval. */
+export const newProposal = async (
+  { projectSkills, runStop, debug }: Pick<PlanCtx, 'projectSkills' | 'runStop' | 'debug'>,
+  out: PlanOutline,
+  { userGoal, runId, warehouse, projectScope, projects, connections, front }: Request,
+): Promise<Plan> => {
+  const selectSkills = () =>
+    selectPlanSkills({
+      skillCount: projects?.skillCount ?? 0,
+      projectScope,
+      projectSkills,
+      out,
+      goal: userGoal,
+      front,
+      debug,
+    })
+  return {
+    goal: out.goal || userGoal,
+    userGoal,
+    amendments: [],
+    runId,
+    warehouse,
+    steps: planStepsFromOutline(out.steps, 1, connections),
+    ...(await unlessStopped(selectSkills, runStop.runSignal())),
+    category: out.category ?? null,
+    summary: out.summary ?? null,
+    launch: null,
+    firstStepIsLaunch: false,
+    currentIndex: 0,
+    replans: 0,
+    approved: false,
+    status: 'awaiting_approval',
+  }
+}
+
+/** A slow service does not hold up the user, who has stopped or added something. */
+const unlessStopped = async <Result>(work: () => Promise<Result>, signal?: AbortSignal) => {
+  if (!signal) return work()
+  if (signal.aborted) throw stoppedError()
+  const stopped = untilAborted(signal).catch(() => Promise.reject(stoppedError()))
+  return Promise.race([work(), stopped])
+}
+
+/** Saves it, unless the user stops meanwhile. The chat then keeps the plan that it had before. */
+export const saveProposal = async (
+  planCtx: Pick<PlanCtx, 'storage' | 'emitPlan' | 'runStop'>,
+  conversationId: string,
+  { plan, before }: { plan: Plan; before: Plan | null },
+) => {
+  await savePlan(planCtx, conversationId, plan)
+  if (!planCtx.runStop.isRunStopped()) return
+  await savePlan(planCtx, conversationId, before)
+  throw stoppedError()
+}

@@ -1,0 +1,125 @@
+import { expect, test, vi } from 'vitest'
+import type { ModelScript } from '../../testing/modelService'
+import { outlineOf, startPlanning } from '../../testing/planning'
+import { newWarehouse } from '../account/velmoRunReport'
+import type { ChatConnections, ChatProjects } from './planCtx'
+import { proposePlan } from './proposePlan'
+
+const system = {
+  ...{ cpuModel: null, cpuCores: 4, ramMb: 8192, arch: 'x64', osVersion: '6.1' },
+  ...{ cpuLoadPct: 5, memFreePct: 50 },
+}
+const start = async (script: ModelScript) => {
+  const started = await startPlanning(script)
+  const { conversationId } = started
+  const warehouse = { ...newWarehouse(), system }
+  return { ...started, goal: { conversationId, goal: 'Send it', runId: 'run_1', warehouse } }
+}
+
+const projects: ChatProjects = {
+  projectId: 'project-1',
+  taskIndexLines: '- Mine/Report',
+  findTaskInText: () => ({ task_id: 'named', name: 'Mine/Report', instructions: 'Open the file' }),
+  findTaskById: (task_id) => (task_id === 'invoked' ? { task_id } : null),
+  skillCount: 1,
+}
+const close = { id: 'close_task', effect: 'write' }
+const connections: ChatConnections = {
+  plannerText: 'Connections: Home/Todo',
+  resolveConnection: (name) =>
+    name === 'todo' ? { key: 'Home/Todo', kind: 'api', name: 'Todo', ops: [close] } : null,
+  resolveOperation: ({ ops }, name) => ops.find(({ id }) => id === name.toLowerCase()) ?? null,
+}
+
+test('an outline becomes a plan that waits for approval', async () => {
+  const step = { intent: 'Do it', successCriterion: 'Done', destructive: false }
+  const steps = [
+    { ...step, title: 'Delete the draft', via: { connector: 'todo', operation: 'CLOSE_TASK' } },
+    { ...step, title: 'Send it', via: { connector: 'todo', operation: 'reopen' } },
+    { ...step, title: 'Look', intent: 'Log out', via: { connector: 'other', operation: 'x' } },
+  ]
+  const launch = ' Mail '
+  const { planCtx, goal, getChat, requests } = await start(() =>
+    outlineOf([], { goal: '', steps, launch, category: 'email', keywords: ['mail'] }),
+  )
+  const skill = { name: 'Mine/Mail', description: '', score: 1, matched: 1, attachable: true }
+  const searchSkills = vi.fn(async () => ({ ok: true as const, catalogue: 1, hits: [skill] }))
+  const front = { app: 'Notes', title: 'Draft', ours: false }
+  const emitPlan = vi.fn()
+  const lent = {
+    loadProjects: async () => projects,
+    loadConnections: async () => connections,
+    projectSkills: { searchSkills },
+    activeWindowInfo: async () => front,
+    emitPlan,
+  }
+  const amendments = ['use Outlook']
+  const turn = await proposePlan({ ...planCtx, ...lent }, { ...goal, amendments })
+
+  const { plan } = await getChat()
+  expect(turn).toEqual({ ok: true, kind: 'plan', plan })
+  expect(emitPlan.mock.calls).toEqual([[plan]])
+  expect(plan).toMatchObject({
+    ...{ goal: 'Send it', userGoal: 'Send it', amendments, runId: 'run_1' },
+    ...{ launch: 'Mail', firstStepIsLaunch: false, category: 'email', summary: null },
+    ...{ skills: ['Mine/Mail'], approved: false, status: 'awaiting_approval' },
+    warehouse: { projectId: 'project-1', taskId: 'named', system, usage: { input: 100 } },
+  })
+  const via = { connector: 'Home/Todo', operation: 'close_task', kind: 'api', name: 'Todo' }
+  expect(plan?.steps.map(({ id, destructive, via }) => ({ id, destructive, via }))).toEqual([
+    { id: 'step_1', destructive: true, via: { ...via, summary: '', effect: 'write' } },
+    { id: 'step_2', destructive: false },
+    { id: 'step_3', destructive: true },
+  ])
+  expect(searchSkills.mock.calls).toMatchObject([
+    [{ context: expect.arrayContaining(['Notes', 'Draft']) }],
+  ])
+  const told = ['Connections: Home/Todo', 'saved task "Mine/Report"', 'Geometry: capture 1600x900']
+  for (const part of told) expect(requests[0]?.text).toContain(part)
+})
+
+test('the task that was started by its button counts, whatever the text names', async () => {
+  const { planCtx, goal } = await start(() => outlineOf(['Sent']))
+  const lent = { ...planCtx, loadProjects: async () => projects }
+  await proposePlan(lent, { ...goal, invokedTaskId: 'invoked' })
+  expect(goal.warehouse.taskId).toBe('invoked')
+  await proposePlan(lent, { ...goal, invokedTaskId: 'deleted since' })
+  expect(goal.warehouse.taskId).toBe('named')
+})
+
+test('without a picture the planner is asked all the same', async () => {
+  const { planCtx, goal, getChat, requests } = await start(() => outlineOf(['Sent']))
+  const captureScreenshot = async () => ({ ok: false as const, error: 'no display' })
+  await proposePlan({ ...planCtx, captureScreenshot }, goal)
+  const { messages } = await getChat()
+  expect(messages).toMatchObject([{ role: 'tool', text: 'Initial capture failed: no display' }])
+  expect(requests[0]?.text).toContain('No screenshot is available.')
+})
+
+test('an answer that cannot be used comes back as it was', async () => {
+  const { planCtx, goal, getChat } = await start(() => 'I would rather not')
+  expect(await proposePlan(planCtx, goal)).toEqual({ ok: false, raw: 'I would rather not' })
+  expect((await getChat()).plan).toBeNull()
+})
+
+const reply = (remembered: object) =>
+  JSON.stringify({ kind: 'reply', assistant_message: 'Noted', ...remembered })
+
+test.each([
+  {
+    why: 'a fact is remembered with a reply',
+    answer: reply({ remember: 'I use Gmail', remember_about: 'email' }),
+    facts: [{ text: 'I use Gmail', source: 'chat', about: 'email' }],
+  },
+  {
+    why: 'and with a plan',
+    answer: outlineOf(['Sent'], { remember: 'I sign with Ada' }),
+    facts: [{ text: 'I sign with Ada' }],
+  },
+  { why: 'a secret is not', answer: reply({ remember: 'My PIN is 1234' }), facts: [] },
+  { why: 'white space is no fact', answer: reply({ remember: ' \n ' }), facts: [] },
+])('$why', async ({ answer, facts }) => {
+  const { planCtx, goal, userMemory } = await start(() => answer)
+  expect(await proposePlan(planCtx, goal)).toMatchObject({ ok: true })
+  expect(await userMemory.list('ada@example.com')).toMatchObject(facts)
+})

@@ -1,0 +1,108 @@
+import { oneLine } from '../../shared/oneLine'
+import type { Plan } from '../../shared/records/plan'
+import type { RunReport } from '../../shared/records/runReport'
+import { emptyUsage } from '../computerUse/pricing'
+import { sample } from '../state/systemSample'
+import { looksLikeSecret } from '../state/userMemory'
+import { generatePlan } from './generatePlan'
+import type { PlanCtx } from './planCtx'
+import type { RevisionContext } from './plannerPrompt'
+import { preparePlannerRequest } from './preparePlannerRequest'
+import { newProposal, saveProposal } from './proposal'
+import type { PlanAnswer, PlanOutline } from './schemas'
+
+const PLANNING_SECONDS = 6
+const MAX_LAUNCH_CHARS = 80
+
+type Goal = {
+  conversationId: string
+  goal: string
+  runId: string
+  /** Learns here what the goal works on and what planning it costs. */
+  warehouse: RunReport
+  /** The saved task that the user started by its button. */
+  invokedTaskId?: string | null
+  /** What the user wants changed in the plan that was proposed before. */
+  amendments?: string[]
+  revisionContext?: RevisionContext | null
+}
+/** The planner's answer. A plan is saved already, and waits for approval. */
+export type PlannerTurn =
+  | { ok: false; raw: string }
+  | { ok: true; kind: 'reply' | 'connect'; out: Exclude<PlanAnswer, PlanOutline> }
+  | { ok: true; kind: 'plan'; plan: Plan }
+
+/** Asks the planner what to do about a goal, or about a change to the plan it proposed. */
+export const proposePlan = async (
+  planCtx: PlanCtx,
+  { conversationId, goal, runId, warehouse, invokedTaskId, amendments = [], revisionContext }: Goal,
+): Promise<PlannerTurn> => {
+  // Awaited only after the model, which takes longer.
+  const system = warehouse.system ?? sample()
+  const { conversation, request } = await preparePlannerRequest(
+    planCtx,
+    conversationId,
+    'Initial capture failed',
+  )
+  const front = await planCtx.activeWindowInfo?.()
+  planCtx.emitStatus?.('Planning…', PLANNING_SECONDS)
+
+  const projectScope = { projectId: conversation.projectId, platform: process.platform }
+  const projects = await planCtx.loadProjects?.(projectScope)
+  const connections = await planCtx.loadConnections?.(projectScope)
+  const namedTask = projects?.findTaskInText(goal)
+  const invokedTask = invokedTaskId ? projects?.findTaskById(invokedTaskId) : null
+  warehouse.projectId = projects?.projectId ?? null
+  warehouse.taskId = (invokedTask ?? namedTask)?.task_id ?? null
+  warehouse.usage ??= emptyUsage()
+
+  const answer = await generatePlan({
+    ...request,
+    goal,
+    projectTasksText: projects?.taskIndexLines,
+    skillCount: projects?.skillCount,
+    namedTask,
+    connectorsText: connections?.plannerText,
+    revisionContext,
+    usageSink: warehouse.usage,
+    runId: warehouse.id,
+  })
+  if (!answer.ok) return { ok: false, raw: answer.raw }
+  const out = answer.data
+  // Before anything else: it was asked for apart from the plan, which may yet be declined.
+  if (out.kind !== 'connect') await rememberFact(planCtx, out)
+  if (out.kind !== 'plan') return { ok: true, kind: out.kind, out }
+
+  warehouse.system = await system
+  const plan: Plan = {
+    ...(await newProposal(planCtx, out, {
+      userGoal: goal,
+      runId,
+      warehouse,
+      projectScope,
+      projects,
+      connections,
+      front,
+    })),
+    amendments,
+    launch: out.launch?.trim().slice(0, MAX_LAUNCH_CHARS) || null,
+    firstStepIsLaunch: out.first_step_is_launch ?? false,
+  }
+  await saveProposal(planCtx, conversationId, { plan, before: conversation.plan })
+  return { ok: true, kind: 'plan', plan }
+}
+
+const rememberFact = async (
+  { userMemory, memoryOwner, debug }: Pick<PlanCtx, 'userMemory' | 'memoryOwner' | 'debug'>,
+  { remember, remember_about }: Pick<PlanOutline, 'remember' | 'remember_about'>,
+) => {
+  const text = oneLine(remember)
+  if (!text || !userMemory) return
+  const reason = looksLikeSecret(text)
+  if (reason) {
+    debug?.('planner.rememberRefused', { reason })
+    return
+  }
+  const { about = null } = await userMemory.add(memoryOwner(), text, 'chat', remember_about)
+  debug?.('planner.remembered', { chars: text.length, about })
+}

@@ -1,0 +1,69 @@
+import { combineUsage, emptyUsage } from '../computerUse/pricing'
+import { savePlan } from '../run/savePlan'
+import { stepRundown } from '../state/conversationMemory'
+import { generatePlan } from './generatePlan'
+import type { PlanCtx } from './planCtx'
+import type { ReplanContext } from './plannerPrompt'
+import { planStepsFromOutline } from './planSteps'
+import { preparePlannerRequest } from './preparePlannerRequest'
+
+/** In one run. */
+export const MAX_REPLANS = 2
+const REPLANNING_SECONDS = 10
+
+/** Why a run got stuck, and what its model said of it. */
+type StuckTrigger = Pick<ReplanContext, 'reason' | 'blocker'>
+
+/** Gives a stuck run new steps for what remains. Answers whether it can go on. */
+export const replanRemaining = async (
+  planCtx: PlanCtx,
+  conversationId: string,
+  { reason, blocker }: StuckTrigger,
+) => {
+  const { storage, debug, emitStatus } = planCtx
+  const { plan } = await storage.getConversation(conversationId)
+  if (plan?.status !== 'running') return false
+  if (plan.replans >= MAX_REPLANS) {
+    debug?.('cua.replanRefused', { reason, replans: plan.replans })
+    return false
+  }
+  emitStatus?.('Stuck - revising the plan…', REPLANNING_SECONDS)
+
+  const progress = stepRundown(plan)
+  const usageSink = emptyUsage()
+  const { request } = await preparePlannerRequest(planCtx, conversationId)
+  const answer = await generatePlan({
+    ...request,
+    goal: plan.userGoal || plan.goal,
+    replanContext: { reason, progress, blocker },
+    usageSink,
+    runId: plan.warehouse.id,
+  })
+  plan.warehouse.usage = combineUsage(plan.warehouse.usage, usageSink)
+  if (!answer.ok || answer.data.kind !== 'plan') {
+    await savePlan(planCtx, conversationId, plan)
+    debug?.('cua.replanFailed', { reason, plannerOk: answer.ok })
+    return false
+  }
+
+  const kept = plan.steps.slice(0, plan.currentIndex + 1)
+  const stuck = kept.at(-1)
+  if (stuck && stuck.status !== 'done') stuck.status = 'blocked'
+  const added = planStepsFromOutline(answer.data.steps, kept.length + 1)
+  const replans = plan.replans + 1
+  await savePlan(planCtx, conversationId, {
+    ...plan,
+    steps: [...kept, ...added],
+    currentIndex: kept.length,
+    replans,
+    cua: { status: 'start', resumeNote: resumeNote(progress, blocker) },
+  })
+  debug?.('cua.replanned', { reason, replans, steps: added.length })
+  return true
+}
+
+const resumeNote = (progress: string, blocker: string) =>
+  `This run was RE-PLANNED after getting stuck. ${progress}
+What was blocking:
+${blocker || '(no detail)'}
+Completed steps are already done - do not redo them. Follow the current plan steps, taking a different approach to whatever was stuck.`
