@@ -27,7 +27,6 @@ type Ending = {
 type ReportedPlan = { warehouse: Pick<RunReport, 'id'> & Partial<RunReport> } & Partial<
   Pick<Plan, 'steps' | 'currentIndex' | 'replans' | 'category' | 'summary'>
 >
-export type RunRow = ReturnType<typeof buildPayload>
 
 /** What the hosted service is told of a run: codes, counts and ids, and nothing that the user wrote. */
 export const buildPayload = ({

@@ -37,7 +37,6 @@ export const InputActionSchema = z.discriminatedUnion('type', [
   action('windowOp', { op: z.enum(['minimize', 'maximize', 'close']) }),
   action('focusWindow', { appOrTitle: z.string().min(1) }),
 ])
-export type InputAction = z.infer<typeof InputActionSchema>
 
 /** One strict function tool for each action, its `type` being the tool's name. */
 export const buildActionToolDefs = () =>

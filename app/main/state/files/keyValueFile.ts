@@ -28,14 +28,14 @@ export const createKeyValueFile = <Values extends object>({
   upgrade = (stored) => stored,
   debug,
 }: Options<Values>): KeyValueFile<Values> => {
-  /** The text of the file, or null while it cannot be read. Nothing is written over it then. */
-  let saved: string | null = null
+  /** As they are in the file, or null while it cannot be read. Nothing is written over it then. */
+  let stored: Partial<Values> | null = null
 
   const open = () => {
     const found = parseOrKeepCopy({ path, text: readText(path), isUsable, debug }) ?? {}
-    saved = toJson(upgrade(found))
-    if (saved !== toJson(found)) writeTextAtomicSync(path, saved)
-    return saved
+    const text = toJson(upgrade(found))
+    stored = JSON.parse(text)
+    if (text !== toJson(found)) writeTextAtomicSync(path, text)
   }
   try {
     open()
@@ -45,12 +45,13 @@ export const createKeyValueFile = <Values extends object>({
   }
 
   return {
-    get: (key) => ({ ...structuredClone(defaults), ...JSON.parse(saved ?? '{}') })[key],
+    get: (key) => structuredClone({ ...defaults, ...stored }[key]),
     set: (changes) => {
+      if (!stored) open()
       const given = Object.entries(changes).filter(([, value]) => value !== undefined)
-      const text = toJson({ ...JSON.parse(saved ?? open()), ...Object.fromEntries(given) })
+      const text = toJson({ ...stored, ...Object.fromEntries(given) })
       writeTextAtomicSync(path, text)
-      saved = text
+      stored = JSON.parse(text)
     },
   }
 }
