@@ -28,6 +28,9 @@ export const buildProgram = async () => {
       entryPoints: {
         main: 'app/main/index.ts',
         unlockKeyring: 'app/main/platform/linux/unlockKeyring.ts',
+        inputHookWorker: 'app/main/input/inputHookWorker.ts',
+        trayIcon: 'app/main/platform/linux/gtk/trayIcon.ts',
+        messageBox: 'app/main/platform/linux/gtk/messageBox.ts',
         demo: 'app/testing/demo.ts',
         bench: 'app/testing/bench.ts',
       },
@@ -38,13 +41,17 @@ export const buildProgram = async () => {
       entryPoints: {
         bridge: 'app/bridge/desktopAgent.ts',
         pageGuard: 'app/main/platform/linux/inPage/guard.ts',
+        pageMenu: 'app/main/platform/linux/inPage/menu.ts',
       },
       outdir: 'dist',
     }),
     build({
       ...forPages,
-      entryPoints: ['index.html', 'renderer.ts', 'style.css'].map((name) => `app/renderer/${name}`),
-      loader: { '.html': 'copy' },
+      entryPoints: [
+        ...['index.html', 'renderer.ts', 'style.css'].map((name) => `app/renderer/${name}`),
+        'app/assets/tray/*.png',
+      ],
+      loader: { '.html': 'copy', '.png': 'copy' },
       outbase: 'app',
       outdir: 'dist/pages',
     }),

@@ -10,25 +10,30 @@ import { fileURLToPath } from 'node:url'
 /** Debian packages, each with a file that shows it is there. */
 const FOR_THE_PROGRAM = {
   chromium: '/usr/lib/chromium/chromium',
+  'dbus-bin': '/usr/bin/dbus-send',
+  file: '/usr/bin/file',
+  'libgtk-3-bin': '/usr/bin/gtk-launch',
+  wmctrl: '/usr/bin/wmctrl',
+  xclip: '/usr/bin/xclip',
   'xdg-utils': '/usr/bin/xdg-open',
+  xdotool: '/usr/bin/xdotool',
 }
 const FOR_A_DESKTOP_OF_ITS_OWN = {
   xvfb: '/usr/bin/Xvfb',
   openbox: '/usr/bin/openbox',
   'x11-utils': '/usr/bin/xprop',
-  xdotool: '/usr/bin/xdotool',
-  wmctrl: '/usr/bin/wmctrl',
+  'x11-xserver-utils': '/usr/bin/xrandr',
   scrot: '/usr/bin/scrot',
+  trayer: '/usr/bin/trayer',
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
 }
 /** npm packages with their versions that only one system needs: named as dependencies, all would get them. */
-const FOR_ONE_SYSTEM = { win32: [], darwin: [] }
+const FOR_ONE_SYSTEM = { win32: [], darwin: ['get-windows@9.3.0'] }
 
 const setUp = async () => {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  // Older ones ignore the wish to have a file flushed, without a word.
-  if (major < 20 || (major === 20 && minor < 10)) stop('VelmoLink needs Node 20.10 or newer.')
+  if (major < 20 || (major === 20 && minor < 15)) stop('VelmoLink needs Node 20.15 or newer.')
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   if (process.platform === 'linux') {
     const withDesktop = process.argv.includes('with-desktop')

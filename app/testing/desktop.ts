@@ -18,6 +18,8 @@ export const startDesktop = async ({ size = '1280x800', windowManager = 'openbox
     ...process.env,
     XDG_SESSION_TYPE: 'wayland',
     WAYLAND_DISPLAY: 'wayland-0',
+    // Services for screen readers would outlive the bus that started them.
+    NO_AT_BRIDGE: '1',
   }
   for (const name of ['XDG_RUNTIME_DIR', 'XDG_DATA_HOME', 'XDG_CONFIG_HOME']) {
     env[name] = join(folder, name)

@@ -18,8 +18,8 @@ const WINDOW: WindowOptions = {
 export type TestPlatform = Awaited<ReturnType<typeof startPlatform>>
 
 /** The real platform in the test's own process, on a desktop of its own, with pages that the test writes. */
-export const startPlatform = async (env: NodeJS.ProcessEnv = {}) => {
-  const desktop = await startDesktop()
+export const startPlatform = async (env: NodeJS.ProcessEnv = {}, size?: string) => {
+  const desktop = await startDesktop({ size })
   const driver = await createPageDriver()
   Object.assign(process.env, desktop.env, env)
   process.argv.push(...driver.switches)

@@ -6,6 +6,6 @@ export const choosePlatform = async (): Promise<Platform> => {
     const { createLinuxPlatform } = await import('./linux/linuxPlatform')
     return createLinuxPlatform()
   }
-  const { platform } = await import('./electron')
+  const { platform } = await import('./electron/electronPlatform')
   return platform
 }

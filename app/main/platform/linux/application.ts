@@ -39,6 +39,7 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
     getAppPath: () => root,
     getVersion: () => version,
     getLocale: () => Intl.DateTimeFormat().resolvedOptions().locale,
+    getName: () => name,
     setName: (newName) => {
       name = newName
     },

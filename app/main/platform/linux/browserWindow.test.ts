@@ -30,6 +30,18 @@ test('a refused close can hide the window, whose page works on until it is shown
   await waitForWindow('hides')
 })
 
+test('a minimized window has the keyboard again once it is restored', async () => {
+  const { window, page } = await openWindow('returns', '<input autofocus>')
+  await ask('xdotool', 'getactivewindow', 'windowminimize')
+  await waitUntil('it is minimized', window.isMinimized)
+  window.restore()
+  await waitUntil('the page gets a key', async () => {
+    await ask('xdotool', 'key', 'a')
+    return page.inputValue('input')
+  })
+  await page.close()
+})
+
 test('a close that nobody refuses is told once', async () => {
   const { window } = await openWindow('closes', '')
   const events: string[] = []
@@ -44,7 +56,7 @@ test('windows of a killed browser come back where they were, minimized ones mini
   const { window: minimized } = await openWindow('minimized', '')
   await ask('xdotool', 'getactivewindow', 'windowminimize')
   await waitUntil('it is minimized', minimized.isMinimized)
-  await openWindow('moved', '')
+  const { window: moved } = await openWindow('moved', '')
   await ask('xdotool', 'getactivewindow', 'windowmove', '300', '200', 'windowsize', '500', '350')
   /** Empty while no such window is on the screen. */
   const place = async () => {
@@ -60,6 +72,8 @@ test('windows of a killed browser come back where they were, minimized ones mini
   }
   await waitUntil('it has moved', async () => (await place()).includes('500x350'))
   const before = await place()
+  await waitUntil('the program knows', () => moved.getBounds().width === 500)
+  expect(moved.getBounds()).toMatchObject({ height: 350, x: expect.closeTo(300, -2) })
 
   platform.app.on('render-process-gone', (_event, page) => page.reload())
   await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}`)

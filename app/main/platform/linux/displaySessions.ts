@@ -2,6 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { ProcessGone } from '../platform'
 import { startBrowser } from './chromium/browser'
 import { connectToDesktop } from './x11/desktop'
+import { watchMousePresses } from './x11/mousePresses'
 import { catchNewWindows } from './x11/newWindows'
 
 const RETRY_MS = 1000
@@ -17,15 +18,18 @@ type Dependencies = {
 /** Opens windows: on the present browser, or on a new one when that or its display has gone. */
 export const createDisplaySessions = ({ switches, browserGone }: Dependencies) => {
   let session: Promise<Session> | undefined
+  let browserProcess: number | undefined
   let isEnding = false
 
   /** Fails when no display answers. */
   const start = async () => {
     session = startSession(switches)
     try {
-      const { ended } = await session
+      const { ended, processId } = await session
+      browserProcess = processId
       ended.then((details) => {
         session = undefined
+        browserProcess = undefined
         if (!isEnding) browserGone(details)
       })
     } catch (error) {
@@ -51,13 +55,20 @@ export const createDisplaySessions = ({ switches, browserGone }: Dependencies) =
     present?.end()
     await present?.ended
   }
-  return { start, openWindow, end }
+  return {
+    start,
+    openWindow,
+    /** Whether the process is the present browser, to which all windows belong. */
+    isBrowser: (processId: number) => processId === browserProcess,
+    end,
+  }
 }
 
 /** A browser and the display that it draws on: one does not outlive the other. */
 const startSession = async (switches: string[]) => {
   const desktop = await connectToDesktop()
   const newWindows = catchNewWindows(desktop)
+  const { wasMousePressed } = watchMousePresses(desktop)
   const browser = startBrowser(switches)
   const ended = browser.ended.finally(() => desktop.X.terminate())
 
@@ -76,7 +87,8 @@ const startSession = async (switches: string[]) => {
       /** Comes later than the page, which can load meanwhile. */
       native: untilEnded(newWindows.window(number)),
       ended: Promise.race([openPage.closed, ended]),
+      wasMousePressed,
     }
   }
-  return { ended, openWindow, end: browser.end }
+  return { processId: browser.processId, ended, openWindow, end: browser.end }
 }

@@ -4,10 +4,21 @@ import { fileURLToPath } from 'node:url'
 import type { Platform, WindowOptions } from '../platform'
 import { createApplication } from './application'
 import { createBrowserWindow, type LinuxWindow } from './browserWindow'
+import { clipboard } from './clipboard'
+import { createDialog } from './dialog'
 import { createDisplaySessions } from './displaySessions'
-import { openExternal } from './openExternal'
+import { isGtkProgram } from './gtk/gtkProgram'
+import { createMenus } from './menu'
+import { nativeImage } from './nativeImage'
 import { createRequestRegistry } from './requestRegistry'
 import { createSafeStorage } from './safeStorage'
+import { shell } from './shell'
+import { createTrayClass } from './tray'
+import { globalShortcut } from './xlib/globalShortcut'
+import { screen } from './xlib/screen'
+import { screenshots } from './xlib/screenshots'
+import { loadSyntheticInput } from './xlib/syntheticInput'
+import { windowList } from './xlib/windowList'
 
 /** The program's own shell on Debian's Chromium. */
 export const createLinuxPlatform = (): Platform => {
@@ -20,6 +31,11 @@ export const createLinuxPlatform = (): Platform => {
   })
   const requests = createRequestRegistry()
   const windows = new Set<LinuxWindow>()
+  const menus = createMenus({
+    changed: () => {
+      for (const window of windows) window.showMenu()
+    },
+  })
 
   const closeWindows = async () => {
     const closed = [...windows].every((window) => window.close())
@@ -32,6 +48,8 @@ export const createLinuxPlatform = (): Platform => {
   function BrowserWindow(options: WindowOptions) {
     const window = createBrowserWindow(options, {
       guard: join(root, 'dist/pageGuard.js'),
+      menuBar: join(root, 'dist/pageMenu.js'),
+      getMenu: menus.getApplicationMenu,
       openWindow: displays.openWindow,
       answer: requests.answer,
       pageGone: (page, details) => announce('render-process-gone', {}, page, details),
@@ -44,12 +62,18 @@ export const createLinuxPlatform = (): Platform => {
     app,
     BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],
     ipcMain: requests,
-    shell: { openExternal },
+    shell,
     safeStorage: createSafeStorage({
       // The program's name.
       getName: () => basename(app.getPath('userData')),
       unlocker: join(root, 'dist/unlockKeyring.js'),
     }),
+    Menu: menus,
+    Tray: createTrayClass(join(root, 'dist/trayIcon.js')),
+    dialog: createDialog(join(root, 'dist/messageBox.js')),
+    ...{ screen, nativeImage, clipboard, globalShortcut, screenshots, windowList },
+    loadSyntheticInput,
+    isOwnProcess: (processId) => displays.isBrowser(processId) || isGtkProgram(processId),
   }
 }
 

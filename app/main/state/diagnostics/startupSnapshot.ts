@@ -1,18 +1,15 @@
 import { release } from 'node:os'
+import type { Display } from '../../platform/desktop'
 import type { Application } from '../../platform/platform'
 import type { Settings } from '../settings'
 import { readVelmoChannel } from '../settings/velmoChannel'
 import { thisProcess } from './launchOrigin'
 
-type Display = {
-  id: number
-  bounds: { x: number; y: number; width: number; height: number }
-  scaleFactor: number
-}
+type ShownDisplay = Pick<Display, 'id' | 'bounds' | 'scaleFactor'>
 export type SnapshotSources = {
   app: Pick<Application, 'isPackaged' | 'getAppPath' | 'getVersion' | 'getLocale' | 'getPath'>
   settings: Pick<Settings, 'getNonSecret'>
-  screen?: { getAllDisplays(): Display[]; getPrimaryDisplay(): Pick<Display, 'id'> }
+  screen?: { getAllDisplays(): ShownDisplay[]; getPrimaryDisplay(): Pick<Display, 'id'> }
 }
 
 /** Build, machine and settings of this launch, without an e-mail address, a key or a server's address. */

@@ -93,12 +93,19 @@ test('no key opens a part of the browser, and those for editing work', async () 
     await press(shortcut)
     if (!(await looksLike(before, page))) effects.push(shortcut)
   }
+  await shell.desktop.ask('xdotool', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl')
+  if (!(await looksLike(before, page))) effects.push('ctrl+wheel')
   expect(effects).toEqual([])
 
   await page.focus('#field')
   await shell.desktop.ask('xdotool', 'type', 'Zoe')
   await press('ctrl+a', 'ctrl+c', 'End', 'ctrl+v', 'ctrl+v', 'ctrl+z')
   expect(await page.inputValue('#field')).toBe('ZoeZoe')
+
+  // The same keys on a Russian keyboard.
+  await shell.desktop.ask('setxkbmap', 'us,ru')
+  await press('ctrl+Cyrillic_ef', 'ctrl+Cyrillic_che')
+  expect(await page.inputValue('#field')).toBe('')
 })
 
 test('a file or an address that is dropped on the page opens nothing', async () => {

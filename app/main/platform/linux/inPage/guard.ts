@@ -1,3 +1,5 @@
+import { latinKey } from './accelerator'
+
 /**
  * Runs in every page before its own scripts, and hides that the window is a browser's. The page's own
  * listeners run all the same, so they must not ask whether an event's default was prevented.
@@ -64,10 +66,20 @@ const EDITING_KEY = /^([acvxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter)$
 addEventListener(
   'keydown',
   (event) => {
-    const { key, ctrlKey, altKey, metaKey } = event
+    const { ctrlKey, altKey, metaKey } = event
+    const key = latinKey(event)
     const isShortcut = ctrlKey || altKey || metaKey || FUNCTION_KEY.test(key)
     const isEditing = ctrlKey && !altKey && EDITING_KEY.test(key)
     if (isShortcut && !isEditing && !MODIFIER.test(key)) refuse(event)
   },
   true,
+)
+
+// The browser would zoom the page and say so.
+addEventListener(
+  'wheel',
+  (event) => {
+    if (event.ctrlKey) refuse(event)
+  },
+  { capture: true, passive: false },
 )

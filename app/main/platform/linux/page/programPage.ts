@@ -5,9 +5,18 @@ import type { PageFiles } from './files'
 type Options = {
   session: Session
   files: PageFiles
-  /** Scripts that run before the page's own, each with the name of the one function that it is given. */
-  scripts: { path: string; gives: string; receive: (text: string) => void }[]
+  /** Scripts that run before the page's own. */
+  scripts: PageScript[]
   mayClose: () => boolean
+}
+
+type PageScript = {
+  path: string
+  /** Name of the one function that it is given. */
+  gives: string
+  receive: (text: string, contextId: number) => void
+  /** Name of a world of its own, which the page's scripts cannot reach. */
+  world?: string
 }
 
 /** One of the program's own pages, in a window that Chromium has opened for it. */
@@ -23,8 +32,8 @@ export const createProgramPage = (options: Options) => {
     // "BlockedByClient" would put an error page in the place of the present one.
     else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   })
-  session.on('Runtime.bindingCalled', ({ name, payload }) => {
-    scripts.find(({ gives }) => gives === name)?.receive(payload)
+  session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
+    scripts.find(({ gives }) => gives === name)?.receive(payload, executionContextId)
   })
   session.on('Page.javascriptDialogOpening', ({ type }) => {
     const accept = type === 'beforeunload' && (isLoading || mayClose())
@@ -48,9 +57,12 @@ export const createProgramPage = (options: Options) => {
     session.ask('Page.enable'),
     session.ask('Runtime.enable'),
     session.ask('Page.setInterceptFileChooserDialog', { enabled: true, cancel: true }),
-    ...scripts.flatMap(({ path, gives }) => [
-      session.ask('Runtime.addBinding', { name: gives }),
-      session.ask('Page.addScriptToEvaluateOnNewDocument', { source: readFileSync(path, 'utf8') }),
+    ...scripts.flatMap(({ path, gives, world }) => [
+      session.ask('Runtime.addBinding', { name: gives, executionContextName: world }),
+      session.ask('Page.addScriptToEvaluateOnNewDocument', {
+        source: readFileSync(path, 'utf8'),
+        worldName: world,
+      }),
     ]),
   ])
   const load = async () => {
@@ -70,5 +82,13 @@ export const createProgramPage = (options: Options) => {
     const { result } = await session.ask('Runtime.evaluate', { expression: 'devicePixelRatio' })
     return result.value
   }
-  return { load, receive, scaleFactor }
+  /**
+   * Chromium brings a window to the front whose close was refused. This settles after that: the page answers
+   * only when it no longer waits for the decision, and the browser once it has heard of it.
+   */
+  const closeSettled = async () => {
+    await scaleFactor()
+    await session.ask('Page.getNavigationHistory')
+  }
+  return { load, receive, scaleFactor, closeSettled }
 }

@@ -6,6 +6,7 @@ const ATOMS = [
   'STRING',
   'WM_CLASS',
   'WM_STATE',
+  'WM_CHANGE_STATE',
   'WM_HINTS',
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
@@ -32,7 +33,10 @@ export const connectToDesktop = async () => {
   })
   const [atoms, shape] = await Promise.race([
     lost,
-    Promise.all([askAtoms(X), ask<ShapeExtension>((answered) => X.require('shape', answered))]),
+    Promise.all([
+      askAtoms(X, ATOMS),
+      ask<ShapeExtension>((answered) => X.require('shape', answered)),
+    ]),
   ])
 
   const readProperty = async (window: number, name: Atom) => {
@@ -79,7 +83,7 @@ export const connectToDesktop = async () => {
   }
 }
 
-const connect = () =>
+export const connect = () =>
   new Promise<{ X: XClient; root: number }>((resolve, reject) => {
     createClient({ shm: false }, (error, display) => {
       if (error || !display) reject(new Error(NO_DISPLAY, { cause: error }))
@@ -87,14 +91,14 @@ const connect = () =>
     })
   })
 
-const askAtoms = async (X: XClient) => {
+export const askAtoms = async <Name extends string>(X: XClient, names: readonly Name[]) => {
   const numbers = await Promise.all(
-    ATOMS.map((name) => ask<number>((answered) => X.InternAtom(false, name, answered))),
+    names.map((name) => ask<number>((answered) => X.InternAtom(false, name, answered))),
   )
-  return Object.fromEntries(ATOMS.map((name, at) => [name, numbers[at]])) as Record<Atom, number>
+  return Object.fromEntries(names.map((name, at) => [name, numbers[at]])) as Record<Name, number>
 }
 
-const ask = <Answer>(request: (answered: Answered<Answer>) => void) =>
+export const ask = <Answer>(request: (answered: Answered<Answer>) => void) =>
   new Promise<Answer>((resolve, reject) => {
     request((error, answer) => {
       if (error) reject(error)

@@ -49,6 +49,9 @@ export const createNativeWindow = (desktop: Desktop, id: number) => {
     if (name === 'ConfigureNotify') placeChanged().catch(() => {})
   }
 
+  const setBackgroundColor = (color: string) =>
+    X.ChangeWindowAttributes(id, { backgroundPixel: Number.parseInt(color.slice(1), 16) })
+
   /** For the first appearance of a window whose page counts `scale` pixels of the screen as one. */
   const dress = (options: Options, scale: number, { place, isMinimized }: Look) => {
     const { x, y, width, height } = place ?? {
@@ -66,18 +69,19 @@ export const createNativeWindow = (desktop: Desktop, id: number) => {
     writeNumbers(id, 'WM_HINTS', [TAKES_KEYS | FIRST_STATE, 1, firstState, ...Array(6).fill(0)])
     // The name under which docks and task bars group and list it.
     desktop.writeText(id, 'WM_CLASS', 'velmolink\0VelmoLink\0')
-    // Seen where the page has not painted yet.
-    const backgroundPixel = Number.parseInt(options.backgroundColor.slice(1), 16)
-    X.ChangeWindowAttributes(id, { backgroundPixel })
+    setBackgroundColor(options.backgroundColor)
     X.MoveResizeWindow(id, x, y, width, height)
   }
 
   return {
+    id,
     notice,
     dress,
+    setBackgroundColor,
     look: () => look,
     show: () => X.MapWindow(id),
     hide: () => desktop.withdraw(id),
+    minimize: () => tellWindowManager(id, 'WM_CHANGE_STATE', ICONIC),
     focus: () => tellWindowManager(id, '_NET_ACTIVE_WINDOW', PAGER),
   }
 }

@@ -16,14 +16,39 @@ declare module 'x11' {
     overrideRedirect?: boolean
   }
 
+  export type SelectionEvent =
+    | { name: 'SelectionClear' }
+    | {
+        name: 'SelectionRequest'
+        time: number
+        requestor: number
+        selection: number
+        target: number
+        /** 0 in the requests of very old programs. */
+        property: number
+      }
+
   export type XClient = {
+    stream: { unref(): void }
     on(event: 'event', listener: (event: XEvent) => void): void
+    on(event: 'event', listener: (event: SelectionEvent) => void): void
     on(event: 'error', listener: (error: Error) => void): void
     on(event: 'end', listener: () => void): void
     require(extension: 'shape', callback: Callback<ShapeExtension>): void
+    require(extension: 'xinput', callback: Callback<InputExtension>): void
     sync(callback: Callback<unknown>): void
     terminate(): void
 
+    AllocID(): number
+    CreateWindow(
+      id: number,
+      parent: number,
+      x: number,
+      y: number,
+      width: number,
+      height: number,
+    ): void
+    DestroyWindow(id: number): void
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void
     GetProperty(
       erase: 0,
@@ -34,8 +59,11 @@ declare module 'x11' {
       length: number,
       callback: Callback<{ data: Buffer }>,
     ): void
+    SetSelectionOwner(window: number, selection: number, time: number): void
+    GetSelectionOwner(selection: number, callback: Callback<number>): void
+    /** Replaces what is there, or with 2 adds to it. */
     ChangeProperty(
-      mode: 0,
+      mode: 0 | 2,
       window: number,
       name: number,
       type: number,
@@ -60,6 +88,11 @@ declare module 'x11' {
     UnmapWindow(window: number): void
     SendEvent(to: number, propagate: 0, eventMask: number, event: Record<string, unknown>): void
     SendClientMessage(to: number, about: number, type: number, format: 32, data: number[]): void
+  }
+
+  export type InputExtension = {
+    /** 1 stands for every mouse. */
+    XISelectEvents(window: number, events: { deviceId: 1; mask: 'RawButtonPress'[] }): void
   }
 
   export type ShapeExtension = {

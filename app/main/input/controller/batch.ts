@@ -1,0 +1,32 @@
+import { injectPostActionWait } from '../../screen/coordinates'
+import { lowerPrimitives } from '../desktopPrimitives'
+import type { InputAction } from '../inputAction'
+
+/** What is carried out, and the place in the caller's list of the action that it came from. */
+export type Step = { action: InputAction; index: number }
+
+export const planSteps = (
+  actions: InputAction[],
+  { platform, postActionWait }: { platform: string; postActionWait: boolean },
+): Step[] => {
+  const lowered = actions.flatMap((action, index) =>
+    lowerPrimitives([action], platform).map((action) => ({ action, index })),
+  )
+  if (!postActionWait) return mergeClicks(lowered)
+  const padded = injectPostActionWait(lowered.map(({ action }) => action))
+  const last = actions.length - 1
+  return mergeClicks(padded.map((action, at) => ({ action, index: lowered[at]?.index ?? last })))
+}
+
+/** A move and the click after it become one click at that place. */
+const mergeClicks = (steps: Step[]) =>
+  steps.flatMap(({ action, index }, at): Step[] => {
+    const before = steps[at - 1]?.action
+    if (isPlainMove(action) && steps[at + 1]?.action.type === 'click') return []
+    if (action.type !== 'click' || !isPlainMove(before)) return [{ action, index }]
+    return [{ action: { ...action, type: 'clickAt', x: before.x, y: before.y }, index }]
+  })
+
+/** A pause after the move is there for what appears under the pointer, and the click must come after it. */
+const isPlainMove = (action?: InputAction): action is Extract<InputAction, { type: 'moveMouse' }> =>
+  action?.type === 'moveMouse' && !action.afterMs

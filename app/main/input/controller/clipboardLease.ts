@@ -1,0 +1,80 @@
+import type { Clipboard } from '../../platform/desktop'
+import { createQueues } from '../../state/files/queues'
+import type { Clock } from '../clock'
+
+/** Until the clipboard has the text for every program. */
+const SETTLE_MS = 60
+/** A busy page was seen to read the clipboard 400 ms after the keys that paste were posted. */
+const LATEST_READ_MS = 500
+/** Well past that. */
+const CLIPBOARD_RESTORE_MS = 1500
+
+type Dependencies = {
+  clipboard: Clipboard
+  assertTurn: () => void
+  wait: (ms: number) => Promise<void>
+  postPasteChord: () => Promise<void>
+} & Required<Pick<Clock, 'setTimer'>>
+
+/** Types by pasting, which lands whole or not at all, and gives the user's own text back afterwards. */
+export const createClipboardLease = ({
+  clipboard,
+  assertTurn,
+  wait,
+  postPasteChord,
+  setTimer,
+}: Dependencies) => {
+  const queue = createQueues()
+  const inTurn = (operation: () => Promise<void>) => queue('clipboard', operation)
+  /** From the first paste until the user has their text again. */
+  let lease: { original: string; pasted: string[] } | null = null
+  /** The program in front may not have read the last paste yet. */
+  let isUnread = false
+
+  /** Anything else was copied since then, and is the user's. */
+  const isPasted = (text: string) => lease?.pasted.includes(withPlainLineEnds(text))
+
+  const giveBack = async () => {
+    if (!lease) return
+    if (isPasted(await clipboard.readText())) await clipboard.writeText(lease.original)
+    lease = null
+  }
+  /** When that fails, the lease stays for the next one who ends it. */
+  const tryGivingBack = () => giveBack().catch(() => {})
+
+  const paste = async (text: string) => {
+    if (isUnread) await wait(LATEST_READ_MS)
+    const current = await clipboard.readText()
+    assertTurn()
+    const { original, pasted } =
+      lease && isPasted(current) ? lease : { original: current, pasted: [] }
+    const extended = { original, pasted: [...pasted, withPlainLineEnds(text)] }
+    lease = extended
+    try {
+      await clipboard.writeConcealedText(text)
+      await wait(SETTLE_MS)
+      await postPasteChord()
+    } catch (error) {
+      await tryGivingBack()
+      throw error
+    }
+    isUnread = true
+    setTimer(() => {
+      isUnread = false
+    }, LATEST_READ_MS)
+    const restore = async () => {
+      // A later paste needs the clipboard for longer.
+      if (lease === extended) await tryGivingBack()
+    }
+    setTimer(() => void inTurn(restore), CLIPBOARD_RESTORE_MS)
+  }
+
+  return {
+    paste: (text: string) => inTurn(() => paste(text)),
+    /** Settles once the user has their text again. */
+    restore: () => inTurn(giveBack),
+  }
+}
+
+/** Windows, and what shares the clipboard with another computer, may write them their own way. */
+const withPlainLineEnds = (text: string) => text.replaceAll('\r\n', '\n')

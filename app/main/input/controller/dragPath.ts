@@ -1,0 +1,14 @@
+import type { Point } from '../../platform/desktop'
+import { roundHalfUp } from '../../screen/coordinates'
+
+/** Adds points to a path until no hop is much longer than a step, so that what lies along it notices the drag. */
+export const densifyDragPath = (points: Point[], maxStepPx: number): Point[] =>
+  points.flatMap((to, index) => {
+    const from = points[index - 1]
+    if (!from) return to
+    const steps = Math.max(1, Math.ceil(Math.hypot(to.x - from.x, to.y - from.y) / maxStepPx))
+    return Array.from({ length: steps }, (_, step) => ({
+      x: roundHalfUp(from.x + ((to.x - from.x) * (step + 1)) / steps),
+      y: roundHalfUp(from.y + ((to.y - from.y) * (step + 1)) / steps),
+    }))
+  })

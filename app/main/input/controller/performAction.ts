@@ -1,0 +1,174 @@
+import type { Point } from '../../platform/desktop'
+import {
+  type Calibration,
+  mapCaptureToScreen,
+  roundHalfUp,
+  type ScreenshotGeometry,
+} from '../../screen/coordinates'
+import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
+import { normalizeKeyName, normalizeModifiers } from '../keyNames'
+import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
+import { densifyDragPath } from './dragPath'
+import { whileHeld } from './heldKeys'
+import type { PostingLayer } from './postingLayer'
+
+const BEFORE_CLICK_MS = 100
+const MODIFIERS_SETTLE_MS = 15
+const DRAG_PRESS_DWELL_MS = 150
+const DRAG_STEP_MS = 16
+const DRAG_DROP_DWELL_MS = 150
+const DRAG_MAX_STEP_PX = 40
+const LONGEST_WAIT_MS = 60_000
+const LONGEST_AFTER_MS = 10_000
+
+/** Of the steps that come while a browser draws one picture it heeds only some. */
+const WHEEL_STEP_MS = 20
+/** To the end of a long page. */
+const MOST_WHEEL_STEPS = 1000
+const WHEEL_DELTA = 120
+/** Where there is none, each step is an event of its own. */
+const UNITS_PER_WHEEL_STEP: Partial<Record<string, number>> = {
+  darwin: SCROLL_PIXELS_PER_STEP,
+  win32: WHEEL_DELTA,
+}
+
+type Dependencies = {
+  post: PostingLayer
+  pointer: PointerInput
+  paste: (text: string) => Promise<void>
+  platform: string
+}
+/** The screenshot that the positions refer to. */
+export type SeenScreen = {
+  geometry?: ScreenshotGeometry | null
+  calibration?: Calibration | null
+}
+type Click = Pick<Extract<InputAction, { type: 'click' }>, 'button' | 'double' | 'modifiers'>
+
+/** Carries out one action and tells in the log what was done, though never what was typed. */
+export const createPerformAction = ({ post, pointer, paste, platform }: Dependencies) => {
+  const withModifiers = (modifiers: string[] | undefined, use: () => void | Promise<void>) => {
+    const keys = normalizeModifiers(modifiers) ?? []
+    return whileHeld(post.keyToggle, keys, async () => {
+      if (keys.length > 0) await pointer.wait(MODIFIERS_SETTLE_MS)
+      await use()
+    })
+  }
+
+  const click = async ({ button = 'left', double = false, modifiers }: Click) => {
+    await pointer.wait(BEFORE_CLICK_MS)
+    await withModifiers(modifiers, () => {
+      // The library's double click on macOS is only the second of the two.
+      if (double && platform === 'darwin') post.click(button, false)
+      post.click(button, double)
+    })
+  }
+
+  const turnWheel = async (dx: number, dy: number) => {
+    const unitsPerStep = UNITS_PER_WHEEL_STEP[platform]
+    if (unitsPerStep) return post.scroll(-dx * unitsPerStep, -dy * unitsPerStep)
+    const count = Math.min(Math.max(Math.abs(dx), Math.abs(dy)), MOST_WHEEL_STEPS)
+    for (let step = 0; step < count; step++) {
+      const [x, y] = [dx, dy].map((steps) => (step < Math.abs(steps) ? -Math.sign(steps) : 0))
+      post.scroll(Number(x), Number(y))
+      await pointer.wait(WHEEL_STEP_MS)
+    }
+  }
+
+  const dragAlong = async (path: Point[]) => {
+    post.toggle('down', 'left')
+    try {
+      await pointer.wait(DRAG_PRESS_DWELL_MS)
+      for (const { x, y } of path.slice(1)) {
+        post.drag(x, y)
+        await pointer.wait(DRAG_STEP_MS)
+      }
+      await pointer.wait(DRAG_DROP_DWELL_MS)
+    } finally {
+      post.toggle('up', 'left')
+    }
+  }
+
+  return async (
+    action: InputAction,
+    { geometry = null, calibration }: SeenScreen,
+    log: string[],
+  ) => {
+    const commandFor = ({ x = NaN, y = NaN }: Partial<Point>) => {
+      if (!Number.isFinite(x) || !Number.isFinite(y)) {
+        throw new Error(`${action.type} requires x and y, in pixels of the screenshot.`)
+      }
+      return mapCaptureToScreen(x, y, geometry, calibration)
+    }
+    const moveTo = async (place: Partial<Point>) => {
+      const command = commandFor(place)
+      const { captureX, captureY } = command
+      const intended = textOf(intendedPoint(command))
+      log.push(
+        `${action.type} capture(${captureX},${captureY}) → intendedBase ${intended} commandMouse ${textOf(command)}`,
+      )
+      await moveMouseToCapturePoint(pointer, command, log, platform)
+    }
+
+    switch (action.type) {
+      case 'clickAt':
+        await moveTo(action)
+        await click(action)
+        log.push(`clickAt click (${clickText(action)})${heldText(action)}`)
+        break
+      case 'moveMouse':
+        await moveTo(action)
+        break
+      case 'click':
+        await click(action)
+        log.push(`click (${clickText(action)}) at current cursor${heldText(action)}`)
+        break
+      case 'dragPath': {
+        const commands = action.path.map(commandFor)
+        const [start] = commands
+        if (!start || commands.length < 2) {
+          log.push('dragPath skipped (<2 points)')
+          break
+        }
+        await moveMouseToCapturePoint(pointer, start, log, platform)
+        const path = densifyDragPath(commands, DRAG_MAX_STEP_PX)
+        await withModifiers(action.modifiers, () => dragAlong(path))
+        log.push(`dragPath ${commands.length} points → ${path.length} steps${heldText(action)}`)
+        break
+      }
+      case 'scroll': {
+        const dx = roundHalfUp(action.dx ?? 0)
+        const dy = roundHalfUp(action.dy ?? 0)
+        await withModifiers(action.modifiers, () => turnWheel(dx, dy))
+        log.push(`scroll dx=${dx} dy=${dy}${heldText(action)}`)
+        break
+      }
+      case 'typeText':
+        if (action.text) await paste(action.text)
+        log.push(`typeText (${action.text.length} chars)`)
+        break
+      case 'keyTap': {
+        const key = normalizeKeyName(action.key)
+        if (!key) throw new Error('keyTap requires a key.')
+        const modifiers = normalizeModifiers(action.modifiers)
+        await post.keyTap(key, modifiers)
+        log.push(`keyTap ${key}${heldText({ modifiers })}`)
+        break
+      }
+      case 'wait':
+        await pointer.wait(atMost(LONGEST_WAIT_MS, action.ms))
+        log.push(`wait ${action.ms}ms`)
+        break
+      default:
+        throw new Error(`Unknown action type: ${action.type}`)
+    }
+    if (action.afterMs) await pointer.wait(atMost(LONGEST_AFTER_MS, action.afterMs))
+  }
+}
+
+const atMost = (longestMs: number, ms: number) => Math.min(Math.max(ms, 0), longestMs)
+
+const textOf = ({ x, y }: Point) => `(${x},${y})`
+const clickText = ({ button = 'left', double }: Click) => (double ? `${button}, double` : button)
+const heldText = ({ modifiers = [] }: Pick<Click, 'modifiers'>) =>
+  modifiers.length > 0 ? ` + ${modifiers.join('+')}` : ''

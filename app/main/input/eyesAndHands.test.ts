@@ -1,0 +1,181 @@
+import { spawn } from 'node:child_process'
+import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
+import { build } from 'esbuild'
+import { afterAll, beforeAll, expect, test } from 'vitest'
+import { findColour } from '../../testing/findColour'
+import { type Hands, startHands } from '../../testing/hands'
+import { startPlatform, type TestPlatform } from '../../testing/platform'
+import { waitUntil } from '../../testing/waitUntil'
+import type { Point } from '../platform/desktop'
+import { listHeldInput } from '../platform/linux/xlib/heldInput'
+import type { InputAction } from './inputAction'
+
+let shell: TestPlatform
+let hands: Hands
+beforeAll(async () => {
+  shell = await startPlatform()
+  hands = await startHands(shell.platform)
+})
+afterAll(async () => {
+  hands.end()
+  await shell.end()
+})
+
+const TAKEOVERS = 50
+/** In which a text is typed and a place clicked, or most of a drag is done. */
+const LONGEST_WORK_MS = 700
+const KILLS = 5
+const HAND_OVER_MS = 100
+
+const COLOURS = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#00ffff']
+const MARK_PX = 15
+/** A window manager may hold a click back for a moment, which then lands where the pointer is by that time. */
+const AFTER_MS = 100
+const PAGE = `
+  <style>body { margin: 0; background: #777 } i { position: absolute; width: ${MARK_PX}px; height: ${MARK_PX}px }</style>
+  ${COLOURS.map((colour) => `<i style="background: ${colour}"></i>`).join('')}
+  <textarea style="position: absolute; bottom: 0; left: 0; width: 200px"></textarea>`
+
+type Seen = { type: string; x: number; y: number }
+
+/** A window with marks at random places, which writes down what reaches it. */
+const openMarks = async (name: string) => {
+  const { page } = await shell.openWindow(name, PAGE)
+  await page.evaluate(() => {
+    const seen: Seen[] = []
+    for (const type of ['mousedown', 'mouseup', 'wheel', 'dblclick']) {
+      addEventListener(type, (event) => {
+        const { clientX: x, clientY: y } = event as MouseEvent
+        // A browser makes one event of several turns of the wheel.
+        if (type !== 'wheel' || seen.at(-1)?.type !== type) seen.push({ type, x, y })
+      })
+    }
+    Object.assign(window, { seen })
+  })
+  return {
+    page,
+    takeSeen: () => page.evaluate(() => (window as unknown as { seen: Seen[] }).seen.splice(0)),
+    /** Answers their middles. */
+    scatter: () =>
+      page.evaluate((size) => {
+        return [...document.querySelectorAll('i')].map((mark, row) => {
+          // In a row of its own, so that none hides another.
+          const x = Math.floor(Math.random() * (innerWidth - size))
+          const y = Math.floor((row + Math.random() / 2) * (innerHeight / 9))
+          mark.style.left = `${x}px`
+          mark.style.top = `${y}px`
+          return { x: x + (size >> 1), y: y + (size >> 1) }
+        })
+      }, MARK_PX),
+  }
+}
+
+test.each([
+  { size: 'as captured', scale: 1, tolerance: 0 },
+  { size: 'made smaller for the model', scale: 0.8, tolerance: 1 },
+])('what is seen in a picture $size is hit', async ({ scale, tolerance }) => {
+  const { page, takeSeen, scatter } = await openMarks(`marks-${scale}`)
+  const marks = await scatter()
+  const look = async () => {
+    const { img, geometry } = await hands.look()
+    const size = { width: geometry.captureWidth * scale, height: geometry.captureHeight * scale }
+    const picture = scale === 1 ? img : img.resize({ ...size, quality: 'best' })
+    const [one, two, three, four, five] = COLOURS.map((colour) => findColour(picture, colour))
+    if (!one || !two || !three || !four || !five) return null
+    const seenGeometry = { ...geometry, captureWidth: size.width, captureHeight: size.height }
+    return { one, two, three, four, five, geometry: seenGeometry }
+  }
+  const { one, two, three, four, five, geometry } = await waitUntil('all marks are seen', look)
+
+  await hands.controller.runActions(
+    [
+      { type: 'clickAt', ...one, afterMs: AFTER_MS },
+      { type: 'dragPath', path: [two, three], afterMs: AFTER_MS },
+      { type: 'moveMouse', ...four },
+      { type: 'scroll', dy: 2, afterMs: AFTER_MS },
+      { type: 'clickAt', ...five, double: true },
+    ],
+    { geometry },
+  )
+  const seen = await takeSeen()
+  await page.close()
+  const order = ['mousedown', 'mouseup', 'mousedown', 'mouseup', 'wheel']
+  const double = ['mousedown', 'mouseup', 'mousedown', 'mouseup', 'dblclick']
+  expect(seen.map(({ type }) => type)).toEqual([...order, ...double])
+  for (const [index, mark] of [0, 0, 1, 2, 3, 4, 4, 4, 4, 4].entries()) {
+    const { x, y } = seen[index] as Point
+    const middle = marks[mark] as Point
+    expect(Math.abs(x - middle.x)).toBeLessThanOrEqual(tolerance)
+    expect(Math.abs(y - middle.y)).toBeLessThanOrEqual(tolerance)
+  }
+})
+
+test('none of a thousand moves of the agent counts as the user’s', async () => {
+  for (let move = 0; move < 1000; move++) {
+    await hands.controller.moveMouse(Math.random() * 1279, Math.random() * 799)
+  }
+  await hands.controller.wait(300)
+  expect(hands.turn.state()).toBe('ai')
+})
+
+test('the user has the desktop at once, whatever the agent is doing', async () => {
+  const { platform, openWindow } = shell
+  const { page } = await openWindow('shared', '<textarea style="width: 90vw; height: 90vh">')
+  const corner = await page.evaluate(() => ({ x: screenX, y: screenY }))
+  const at = (x: number, y: number) => ({ x: corner.x + x, y: corner.y + y })
+  await platform.clipboard.writeText('copied by the user')
+  const user = spawn('xdotool', ['-'], { stdio: ['pipe', 'ignore', 'inherit'] })
+
+  const wait: InputAction = { type: 'wait', ms: 60_000 }
+  const typing: InputAction[] = [
+    { type: 'typeText', text: 'a secret' },
+    { type: 'clickAt', ...at(50, 50), modifiers: ['shift'] },
+    wait,
+  ]
+  const path = [at(60, 60), at(300, 200), at(60, 250)]
+  const dragging: InputAction[] = [{ type: 'dragPath', path, modifiers: ['control'] }, wait]
+
+  let late = 0
+  for (let round = 0; round < TAKEOVERS; round++) {
+    hands.turn.resumeNow()
+    hands.posted.length = 0
+    const work = hands.controller.runActions(round % 2 ? typing : dragging)
+    const ended = work.then(
+      () => 'done',
+      (error) => error.aborted,
+    )
+    await sleep(Math.random() * LONGEST_WORK_MS)
+    const takenAt = performance.now()
+    user.stdin.write(`mousemove_relative -- ${round % 2 ? '-' : ''}40 30\n`)
+    expect(await ended).toBe('human')
+    const last = hands.posted.at(-1)
+    if (last && last - takenAt > HAND_OVER_MS) late += 1
+    expect(listHeldInput()).toEqual({ keys: [], buttons: [] })
+  }
+  user.kill()
+  // On a busy machine the program that moves the mouse has to wait itself.
+  expect(late).toBeLessThan(TAKEOVERS / 10)
+  await page.close()
+  await hands.controller.restoreClipboard()
+  expect(await platform.clipboard.readText()).toBe('copied by the user')
+})
+
+test('nothing stays pressed when the program is killed', async () => {
+  const program = 'dist/dragUntilKilled.js'
+  await build({
+    entryPoints: ['app/testing/dragUntilKilled.ts'],
+    ...{ bundle: true, packages: 'external', platform: 'node', format: 'esm', outfile: program },
+  })
+  for (let kill = 0; kill < KILLS; kill++) {
+    const agent = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] })
+    await once(agent.stdout, 'data')
+    await sleep(Math.random() * 300)
+    agent.kill('SIGKILL')
+    expect(listHeldInput().buttons).toHaveLength(1)
+    await waitUntil('all is released', () => {
+      const { keys, buttons } = listHeldInput()
+      return keys.length + buttons.length === 0
+    })
+  }
+})

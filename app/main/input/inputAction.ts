@@ -1,0 +1,36 @@
+import type { MouseButton, Point } from '../platform/desktop'
+
+/** How much of a page one step of the wheel scrolls, and what macOS counts the wheel in. */
+export const SCROLL_PIXELS_PER_STEP = 100
+
+/** What the agent does with mouse and keyboard. Positions are pixels of the screenshot that it was shown. */
+export type InputAction = { afterMs?: number } & (
+  | ({ type: 'clickAt' } & Place & Click)
+  | ({ type: 'moveMouse' } & Place)
+  /** Where the pointer is. */
+  | ({ type: 'click' } & Click)
+  | { type: 'dragPath'; path: Point[]; modifiers?: string[] }
+  /** In steps of the wheel, to the right and down. */
+  | { type: 'scroll'; dx?: number; dy?: number; modifiers?: string[] }
+  | { type: 'typeText'; text: string }
+  | { type: 'keyTap'; key: string; modifiers?: string[] }
+  | { type: 'wait'; ms: number }
+  | DesktopPrimitive
+  | WithoutPlace
+)
+/** A model may forget it, and is told so when the action is carried out. */
+type Place = Partial<Point>
+type Click = { button?: MouseButton; double?: boolean; modifiers?: string[] }
+
+/** Each stands for a few keystrokes of the operating system. */
+export type DesktopPrimitive =
+  | { type: 'launchApp'; appName: string }
+  | { type: 'openUrl'; url: string }
+  | { type: 'newTab' }
+  | { type: 'showDesktop' }
+  | { type: 'windowOp'; op: 'minimize' | 'maximize' | 'close' }
+
+/** Others find out where that is before mouse or keyboard come in. */
+type WithoutPlace =
+  | { type: 'aimClick'; target: string; button?: MouseButton; double?: boolean }
+  | { type: 'focusWindow'; appOrTitle: string }

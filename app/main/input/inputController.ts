@@ -1,0 +1,135 @@
+import type { Point, SyntheticInput, SystemPreferences } from '../platform/desktop'
+import type { Platform } from '../platform/platform'
+import type { Clock } from './clock'
+import { planSteps } from './controller/batch'
+import { createClipboardLease } from './controller/clipboardLease'
+import { createPerformAction, type SeenScreen } from './controller/performAction'
+import { createPostingLayer } from './controller/postingLayer'
+import type { InputAction } from './inputAction'
+import type { InputMonitor } from './inputMonitor'
+import { RunAborted, type TurnTaking } from './turnTaking'
+
+type Dependencies = Pick<Platform, 'loadSyntheticInput' | 'clipboard'> & {
+  turn: Pick<TurnTaking, 'abortReason' | 'wait'>
+  monitor?: Pick<InputMonitor, 'expect'>
+  /** Where the pointer is, in the unit of its moves. The input library takes negative places for 0. */
+  cursor: () => Point
+  systemPreferences?: Pick<SystemPreferences, 'isTrustedAccessibilityClient'>
+  platform?: string
+} & Pick<Clock, 'setTimer'>
+
+type BatchOptions = SeenScreen & {
+  /** Gives the screen time to show what was done. Not needed by those who watch for that themselves. */
+  postActionWait?: boolean
+}
+export type InputController = ReturnType<typeof createInputController>
+
+/** The agent's hands: the only part that posts mouse and keyboard input, and only in the agent's turn. */
+export const createInputController = ({
+  turn,
+  monitor,
+  cursor,
+  loadSyntheticInput,
+  clipboard,
+  systemPreferences,
+  platform = process.platform,
+  setTimer = setTimeout,
+}: Dependencies) => {
+  let library: SyntheticInput | undefined
+  let cause: unknown
+  try {
+    library = loadSyntheticInput()
+  } catch (error) {
+    // The program can do a lot without it.
+    cause = error
+  }
+  const getLibrary = () => {
+    if (!library) throw new Error('Synthetic input library unavailable', { cause })
+    return library
+  }
+
+  const assertTurn = () => {
+    const reason = turn.abortReason()
+    if (reason) throw new RunAborted(reason)
+  }
+  const wait = async (ms: number) => {
+    assertTurn()
+    await turn.wait(ms)
+    assertTurn()
+  }
+  const getMousePos = () => attempt(cursor)
+  const getScreenSize = () => attempt(() => getLibrary().getScreenSize())
+
+  const post = createPostingLayer({ getLibrary, monitor, getMousePos, assertTurn, platform })
+  const moveMouse = async (x: number, y: number) => post.move(x, y)
+  const clipboardLease = createClipboardLease({
+    clipboard,
+    ...{ assertTurn, wait, setTimer },
+    // With the Windows key it would open the clipboard's history.
+    postPasteChord: () => post.keyTap('v', [platform === 'darwin' ? 'command' : 'control']),
+  })
+  const performAction = createPerformAction({
+    post,
+    pointer: { moveMouse, wait, getMousePos },
+    paste: clipboardLease.paste,
+    platform,
+  })
+
+  /** Without the permission macOS drops all input silently. */
+  const assertAccessibilityPermission = () => {
+    if (platform !== 'darwin' || !systemPreferences) return
+    if (systemPreferences.isTrustedAccessibilityClient(false)) return
+    // Makes the system ask the user.
+    systemPreferences.isTrustedAccessibilityClient(true)
+    throw new Error(
+      'Accessibility permission is required. Enable VelmoLink in System Settings → Privacy & Security → Accessibility, then quit and reopen the app.',
+    )
+  }
+
+  /**
+   * Carries out actions one after another and answers a log of them. The error of one that fails has its
+   * index as `failedIndex`; those before it stay done.
+   */
+  const runActions = async (
+    actions: InputAction[] = [],
+    { postActionWait = true, ...screen }: BatchOptions = {},
+  ) => {
+    if (!library) {
+      throw new Error(
+        "Input automation dependency missing. Install the app's dependencies, including the synthetic input library.",
+        { cause },
+      )
+    }
+    assertAccessibilityPermission()
+    const log: string[] = []
+    for (const { action, index } of planSteps(actions, { platform, postActionWait })) {
+      try {
+        assertTurn()
+        await performAction(action, screen, log)
+      } catch (error) {
+        throw Object.assign(Object(error), { failedIndex: index })
+      }
+    }
+    return log
+  }
+
+  return {
+    runActions,
+    getScreenSize,
+    /** Null when it cannot be read. */
+    getMousePos,
+    moveMouse,
+    wait,
+    /** Gives the user their own text back now, if the agent has typed a moment ago. */
+    restoreClipboard: clipboardLease.restore,
+    assertAccessibilityPermission,
+  }
+}
+
+const attempt = <Result>(operation: () => Result) => {
+  try {
+    return operation()
+  } catch {
+    return null
+  }
+}

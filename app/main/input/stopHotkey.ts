@@ -1,0 +1,39 @@
+import type { GlobalShortcut } from '../platform/desktop'
+import type { Debug } from '../state/debugLog'
+
+type Dependencies = {
+  onStop: () => void
+  debug: Debug
+  platform?: NodeJS.Platform
+  shortcuts: GlobalShortcut
+}
+
+/** The one chord that stops the agent from anywhere: a button could be clicked by the agent itself. */
+export const createStopHotkey = ({
+  onStop,
+  debug,
+  platform = process.platform,
+  shortcuts,
+}: Dependencies) => {
+  const accelerator = acceleratorFor(platform)
+  let held = false
+
+  /** Answers whether the chord works now: another program may have it. */
+  const arm = () => {
+    if (held) return true
+    held = shortcuts.register(accelerator, onStop)
+    if (!held) debug('stopHotkey.registerFailed', { accelerator })
+    return held
+  }
+  const disarm = () => {
+    if (held) shortcuts.unregister(accelerator)
+    held = false
+  }
+  return { label: labelFor(platform), arm, disarm }
+}
+
+/** Windows keeps Control+Escape for its Start menu. */
+export const acceleratorFor = (platform: NodeJS.Platform) =>
+  platform === 'darwin' ? 'Command+Escape' : 'Control+Alt+Escape'
+export const labelFor = (platform: NodeJS.Platform) =>
+  platform === 'darwin' ? '⌘ Esc' : 'Ctrl+Alt+Esc'

@@ -1,0 +1,184 @@
+import type { Clock, Timer } from './clock'
+
+/** Every move of the user's mouse puts the agent's return off, but not every one is worth telling. */
+export const RESTART_NOTIFY_MS = 250
+
+/** In "stopped" the user pressed Stop: only a new start of the agent leads out of it. */
+export type TurnState = 'idle' | 'ai' | 'human' | 'stopped'
+
+export type TurnChange = {
+  state: TurnState
+  /** When the agent takes over again, unless the user does something until then. */
+  resumeAt: number | null
+  timeoutMs: number
+  /** The user is writing to the agent, which holds their turn open. */
+  composing: boolean
+  prev: TurnState
+} & Cause
+type Cause =
+  | { reason: 'arm' | 'disarm' | 'compose' | 'stop' }
+  | { reason: 'interrupt' | 'restart'; source: string }
+  | { reason: 'quiet' | 'resumeNow'; quietMs: number }
+
+type AbortReason = Exclude<TurnState, 'ai'>
+
+/** What the agent was about to do is not done, since its turn is over. */
+export class RunAborted extends Error {
+  override readonly name = 'RunAborted'
+  readonly aborted: AbortReason
+
+  constructor(aborted: AbortReason) {
+    super(ABORTED[aborted])
+    this.aborted = aborted
+  }
+}
+const ABORTED = {
+  stopped: 'Stopped',
+  human: 'Interrupted by the user',
+  idle: 'No run is active',
+}
+
+type Options = Clock & { timeoutMs?: number; onChange?: (change: TurnChange) => void }
+
+export type TurnTaking = ReturnType<typeof createTurnTaking>
+
+/**
+ * Whose turn it is on the desktop that the agent and the user share. Each operation has changed it before it
+ * returns, so whatever the agent would do next already sees it.
+ */
+export const createTurnTaking = ({
+  timeoutMs = 5000,
+  now = Date.now,
+  setTimer = setTimeout,
+  clearTimer = clearTimeout,
+  onChange,
+}: Options = {}) => {
+  let state: TurnState = 'idle'
+  let quietPeriod = timeoutMs
+  let quietTimer: Timer | undefined
+  let resumeAt: number | null = null
+  let announcedResumeAt = 0
+  let interruptedAt = 0
+  let composing = false
+  const waiters: ((turn: 'ai' | 'stopped') => void)[] = []
+  const sleepers = new Set<() => void>()
+
+  const announce = (prev: TurnState, cause: Cause) =>
+    onChange?.({ state, resumeAt, timeoutMs: quietPeriod, composing, prev, ...cause })
+
+  const changeTo = (next: TurnState, cause: Cause) => {
+    const prev = state
+    state = next
+    if (next !== 'human') {
+      stopQuietTimer()
+      composing = false
+    }
+    announcedResumeAt = resumeAt ?? 0
+    announce(prev, cause)
+    if (next !== 'human') {
+      for (const answer of waiters.splice(0)) answer(next === 'ai' ? 'ai' : 'stopped')
+    }
+    if (next !== 'ai') {
+      for (const wake of sleepers) wake()
+    }
+  }
+
+  const stopQuietTimer = () => {
+    if (quietTimer !== undefined) clearTimer(quietTimer)
+    quietTimer = undefined
+    resumeAt = null
+  }
+  const startQuietTimer = () => {
+    stopQuietTimer()
+    resumeAt = now() + quietPeriod
+    quietTimer = setTimer(
+      () => changeTo('ai', { reason: 'quiet', quietMs: quietPeriod }),
+      quietPeriod,
+    )
+  }
+
+  /** Answers whether this input began a turn of the user. */
+  const interrupt = ({ source = 'input' } = {}) => {
+    if (state === 'ai') {
+      interruptedAt = now()
+      // First, since the announcement tells when the agent resumes.
+      startQuietTimer()
+      changeTo('human', { reason: 'interrupt', source })
+      return true
+    }
+    if (state === 'human' && !composing) {
+      startQuietTimer()
+      if (resumeAt !== null && resumeAt - announcedResumeAt >= RESTART_NOTIFY_MS) {
+        announcedResumeAt = resumeAt
+        announce('human', { reason: 'restart', source })
+      }
+    }
+    return false
+  }
+
+  /** Only a turn that the user's own input began can be held: the agent types into our windows as well. */
+  const compose = (on: boolean) => {
+    if (state !== 'human' || on === composing) return false
+    composing = on
+    if (on) stopQuietTimer()
+    else startQuietTimer()
+    announce('human', { reason: 'compose' })
+    return true
+  }
+
+  const resumeNow = () => {
+    if (state !== 'human') return false
+    changeTo('ai', { reason: 'resumeNow', quietMs: now() - interruptedAt })
+    return true
+  }
+
+  const stop = () => {
+    if (state !== 'ai' && state !== 'human') return false
+    changeTo('stopped', { reason: 'stop' })
+    return true
+  }
+
+  const arm = ({ timeoutMs = quietPeriod } = {}) => {
+    if (Number.isFinite(timeoutMs) && timeoutMs >= 0) quietPeriod = timeoutMs
+    if (state !== 'ai') changeTo('ai', { reason: 'arm' })
+  }
+  const disarm = () => {
+    if (state !== 'idle') changeTo('idle', { reason: 'disarm' })
+  }
+
+  /** Waits for the end of the user's turn. The state may have changed again by the time the caller goes on. */
+  const whenAiActs = () =>
+    new Promise<'ai' | 'stopped'>((resolve) => {
+      if (state === 'human') waiters.push(resolve)
+      else resolve(state === 'ai' ? 'ai' : 'stopped')
+    })
+
+  /** A pause of the agent, which is over at once when its turn is. */
+  const wait = (ms: number) =>
+    new Promise<void>((resolve) => {
+      if (state !== 'ai') return resolve()
+      const wake = () => {
+        clearTimer(timer)
+        sleepers.delete(wake)
+        resolve()
+      }
+      const timer = setTimer(wake, ms)
+      sleepers.add(wake)
+    })
+
+  return {
+    state: () => state,
+    remainingMs: () => (resumeAt === null ? null : Math.max(0, resumeAt - now())),
+    timeoutMs: () => quietPeriod,
+    arm,
+    disarm,
+    interrupt,
+    compose,
+    resumeNow,
+    stop,
+    whenAiActs,
+    /** Null while the agent may act. */
+    abortReason: () => (state === 'ai' ? null : state),
+    wait,
+  }
+}

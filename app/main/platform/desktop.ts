@@ -1,0 +1,110 @@
+/** What the agent sees of the user's desktop and does there, where Electron has it in Electron's shapes. */
+
+export type Point = { x: number; y: number }
+export type Size = { width: number; height: number }
+export type Rectangle = Point & Size
+
+export interface Screen {
+  getPrimaryDisplay(): Display
+  getAllDisplays(): Display[]
+  /** The one that holds the largest part of the rectangle. */
+  getDisplayMatching(rectangle: Rectangle): Display
+  getCursorScreenPoint(): Point
+  /** Only where the pointer moves in other units than windows are placed in. */
+  dipToScreenRect?(window: null, rectangle: Rectangle): Rectangle
+  dipToScreenPoint?(point: Point): Point
+}
+export type Display = {
+  id: number | string
+  /** In logical pixels, as is the work area that task bars and menu bars leave free. */
+  bounds: Rectangle
+  workArea: Rectangle
+  /** Physical pixels for each logical one. */
+  scaleFactor: number
+}
+
+/** Captures displays at their full resolution. On macOS a program of the system does it instead. */
+export interface Screenshots {
+  listDisplays(): Promise<CapturedDisplay[]>
+  /** Answers a PNG, always the same for the same screen. */
+  capture(displayName: string): Promise<Buffer>
+  /** In the shape of a bitmap, or null when there is none. Quick, but no picture for a person. */
+  thumbnail(display: Display, size: Size): Promise<Buffer | null>
+}
+/** In physical pixels. */
+export type CapturedDisplay = { name: string; left: number; top: number } & Size
+
+export interface ImageService {
+  /** Each answers an empty image for what it cannot read. */
+  createFromBuffer(png: Buffer): NativeImage
+  createFromDataURL(address: string): NativeImage
+  createFromPath(path: string): NativeImage
+  /** Blue, green, red and alpha of each pixel, row by row. */
+  createFromBitmap(pixels: Buffer, size: Size): NativeImage
+}
+export interface NativeImage {
+  isEmpty(): boolean
+  getSize(): Size
+  toPNG(options?: { scaleFactor: number }): Buffer
+  toDataURL(): string
+  toBitmap(): Buffer
+  /** To exactly this size. */
+  resize(options: Size & { quality: 'good' | 'best' }): NativeImage
+  crop(rectangle: Rectangle): NativeImage
+  /** The same picture, drawn for displays of another scale. */
+  addRepresentation(options: { scaleFactor: number; buffer: Buffer }): void
+  /** Those that it has a picture for, the first of them 1. */
+  getScaleFactors(): number[]
+}
+
+/** Mouse and keyboard as a program moves them. Each call is done when it returns, and fails for an unknown key. */
+export interface SyntheticInput {
+  moveMouse(x: number, y: number): void
+  /** With the left button held. */
+  dragMouse(x: number, y: number): void
+  /** A double click is two clicks, but on macOS only the second of them. */
+  mouseClick(button: MouseButton, double: boolean): void
+  mouseToggle(direction: 'down' | 'up', button: MouseButton): void
+  /** Up and to the left is positive. A step is 100 on macOS, 120 on Windows and 1 elsewhere. */
+  scrollMouse(x: number, y: number): void
+  /** Without modifiers the second argument must be left out. */
+  keyTap(key: string, modifiers?: string[]): void
+  keyToggle(key: string, direction: 'down' | 'up'): void
+  /** Of the primary display, in the unit of the moves. */
+  getScreenSize(): Size
+}
+export type MouseButton = 'left' | 'right' | 'middle'
+
+export interface Clipboard {
+  readText(): Promise<string>
+  writeText(text: string): Promise<void>
+  /** Kept out of clipboard histories and clouds, as far as they heed the mark for it. */
+  writeConcealedText(text: string): Promise<void>
+}
+
+export interface GlobalShortcut {
+  /** Answers whether the chord is held now: another program may have it. */
+  register(chord: string, callback: () => void): boolean
+  unregister(chord: string): void
+}
+
+/** The windows of all programs. */
+export interface WindowList {
+  /** Front to back. */
+  openWindows(options: WindowListOptions): Promise<SystemWindow[]>
+  activeWindow(options: WindowListOptions): Promise<SystemWindow | undefined>
+}
+/** False asks the user for nothing, and browsers for no address. */
+export type WindowListOptions = { accessibilityPermission: false }
+export type SystemWindow = {
+  id: number
+  title?: string
+  owner?: { name?: string; path?: string; processId?: number }
+  bounds?: Rectangle
+}
+
+/** What the user has granted on macOS. */
+export interface SystemPreferences {
+  getMediaAccessStatus(medium: 'screen'): string
+  isTrustedAccessibilityClient(prompt: boolean): boolean
+}

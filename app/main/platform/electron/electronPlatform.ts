@@ -1,0 +1,45 @@
+import {
+  app,
+  autoUpdater,
+  BrowserWindow,
+  dialog,
+  globalShortcut,
+  ipcMain,
+  Menu,
+  nativeImage,
+  safeStorage,
+  screen,
+  shell,
+  systemPreferences,
+  Tray,
+} from 'electron'
+import type { Platform } from '../platform'
+import { clipboard } from './clipboard'
+import { screenshots } from './screenshots'
+import { loadSyntheticInput } from './syntheticInput'
+import { loadUpdater } from './updater'
+import { windowList } from './windowList'
+
+// Electron would otherwise quit with the last window.
+app.on('window-all-closed', () => {})
+
+// Real-time web connections must not tell a site the addresses of this computer.
+app.commandLine.appendSwitch('disable-features', 'WebRtcHideLocalIpsWithMdns')
+app.on('web-contents-created', (_event, page) => {
+  page.setWebRTCIPHandlingPolicy('disable_non_proxied_udp')
+})
+
+/** Windows and macOS. */
+export const platform: Platform = {
+  ...{ app, BrowserWindow, ipcMain, shell, safeStorage },
+  ...{ Menu, dialog },
+  // It takes only Electron's own images, and there are no others.
+  Tray: Tray as unknown as Platform['Tray'],
+  ...{ screen, nativeImage, clipboard, globalShortcut, systemPreferences },
+  screenshots,
+  windowList,
+  loadSyntheticInput,
+  loadUpdater,
+  autoUpdater,
+  isOwnProcess: (processId) => processId === process.pid,
+}

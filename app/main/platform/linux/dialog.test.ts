@@ -1,0 +1,67 @@
+import { afterAll, expect, test } from 'vitest'
+import { startPlatform } from '../../../testing/platform'
+import { waitUntil } from '../../../testing/waitUntil'
+import type { MessageBoxOptions } from '../menus'
+import { createDialog } from './dialog'
+
+const { desktop, platform, openWindow, end } = await startPlatform()
+afterAll(end)
+const { ask, waitForWindow } = desktop
+const { showMessageBox } = platform.dialog
+
+const question = (title: string, more: Partial<MessageBoxOptions> = {}): MessageBoxOptions => ({
+  ...{ type: 'question', title, message: 'Send <b>100%s</b> & more_of it?', detail: '%n\n<i>' },
+  ...{ buttons: ['Send', 'Look_at it', 'Not now'], defaultId: 1, cancelId: 2 },
+  ...more,
+})
+
+test.each([
+  { how: 'Enter', act: ['xdotool', 'key', 'Return'], response: 1 },
+  { how: 'another button', act: ['xdotool', 'key', 'Left', 'space'], response: 0 },
+  { how: 'Escape', act: ['xdotool', 'key', 'Escape'], response: 2 },
+  { how: 'closing it', act: ['wmctrl', '-c', 'closing it'], response: 2 },
+  {
+    how: 'a crash',
+    act: ['pkill', '-KILL', '--full', '--parent', `${process.pid}`, 'messageBox.js'],
+    response: 2,
+  },
+])('$how answers $response', async ({ how, act: [command = '', ...args], response }) => {
+  const answer = showMessageBox(question(how))
+  await waitForWindow(how)
+  await ask(command, ...args)
+  expect(await answer).toEqual({ response })
+})
+
+test('several boxes wait side by side, each with the window that it belongs to', async () => {
+  const { window } = await openWindow('parent', '')
+  const id = await ask('xdotool', 'getactivewindow')
+  const open = async (title: string) => {
+    const answer = showMessageBox(window, question(title))
+    await waitForWindow(title)
+    const parent = await ask('xprop', '-notype', '-name', title, '32c', 'WM_TRANSIENT_FOR')
+    return { answer, parent }
+  }
+  const first = await open('first')
+  const second = await open('second')
+  const belongsToWindow = `WM_TRANSIENT_FOR: window id # ${id}`
+  expect([first.parent, second.parent]).toEqual([belongsToWindow, belongsToWindow])
+  await ask('xdotool', 'key', 'Return')
+  expect(await second.answer).toEqual({ response: 1 })
+  await waitForWindow('first')
+  await ask('xdotool', 'key', 'Escape')
+  expect(await first.answer).toEqual({ response: 2 })
+
+  window.minimize()
+  await waitUntil('it is minimized', window.isMinimized)
+  const alone = await open('alone')
+  expect(alone.parent).not.toContain(id)
+  await ask('xdotool', 'key', 'Return')
+  await alone.answer
+})
+
+test('a question that cannot be shown was not agreed to', async () => {
+  const options = question('unseen', { cancelId: undefined })
+  expect(await createDialog('missing.js').showMessageBox(options)).toEqual({ response: 2 })
+  const plain = { type: 'info', title: 'plain', message: '' } as const
+  expect(await createDialog('missing.js').showMessageBox(plain)).toEqual({ response: 0 })
+})

@@ -1,0 +1,40 @@
+import type { Session } from '../chromium/devTools'
+import type { MenuMessage } from '../inPage/menu'
+import type { LinuxMenu } from '../menu'
+import type { EditCommand, MenuWindow } from '../standardItems'
+
+/** Ample time for a message from the page. */
+const ON_THE_WAY_MS = 50
+
+type Options = {
+  session: Session
+  getMenu: () => LinuxMenu | null
+  wasMousePressed: (withinMs: number) => boolean
+  window: Omit<MenuWindow, 'edit'>
+}
+
+/** The main process's end of the application menu that a page draws. */
+export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Options) => {
+  /** Where the script runs that draws it: each load of the page has a new place. */
+  let place: number | undefined
+
+  const run = (expression: string) => {
+    if (place !== undefined) session.tell('Runtime.evaluate', { contextId: place, expression })
+  }
+  const show = () => run(`showMenu(${JSON.stringify(getMenu()?.lines ?? [])})`)
+  const edit = (command: EditCommand) => {
+    // The browser takes commands only together with a key. This is none.
+    session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
+    session.tell('Input.dispatchKeyEvent', { type: 'keyUp' })
+  }
+  /** Asynchronous, so that a command that fails does not hold up the browser's other messages. */
+  const receive = async (text: string, contextId: number) => {
+    place = contextId
+    const message: MenuMessage = JSON.parse(text)
+    if (message === 'ready') show()
+    else if ('chosen' in message) getMenu()?.choose(message.chosen, { ...window, edit })
+    // With the mouse, Alt moves the window or the like.
+    else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) run('toggleMenu()')
+  }
+  return { show, receive }
+}

@@ -1,0 +1,30 @@
+import type { Session } from '../chromium/devTools'
+import type { ZoomChange } from '../standardItems'
+
+const FACTORS = [0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
+
+/** How large a window shows its pages, whichever it has. */
+export const createZoom = () => {
+  let factor = 1
+  let show = () => {}
+
+  const change = (wanted: ZoomChange) => {
+    if (wanted === 'reset') factor = 1
+    else if (wanted === 'in') factor = FACTORS.find((other) => other > factor) ?? factor
+    else factor = FACTORS.findLast((other) => other < factor) ?? factor
+    show()
+  }
+  /** To be called for each new session, with the screen's pixels for each of the page's. */
+  const apply = (session: Pick<Session, 'tell'>, pixels: number) => {
+    show = () => {
+      if (factor === 1) return session.tell('Emulation.clearDeviceMetricsOverride')
+      // A page for a screen with finer pixels, shown as much larger, is laid out as a zoomed one.
+      session.tell('Emulation.setDeviceMetricsOverride', {
+        ...{ width: 0, height: 0, mobile: false },
+        ...{ deviceScaleFactor: pixels * factor, scale: factor },
+      })
+    }
+    show()
+  }
+  return { change, apply }
+}

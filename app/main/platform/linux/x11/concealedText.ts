@@ -1,0 +1,112 @@
+import { eventMask, type SelectionEvent, type XClient, type XEvent } from 'x11'
+import { ask, askAtoms, connect } from './desktop'
+
+const ATOMS = [
+  'ATOM',
+  'CLIPBOARD',
+  'INTEGER',
+  'STRING',
+  'TARGETS',
+  'TEXT',
+  'TIMESTAMP',
+  'UTF8_STRING',
+  'text/plain;charset=utf-8',
+  'x-kde-passwordManagerHint',
+] as const
+
+/** The server takes only so much at once. */
+const PART_BYTES = 1 << 17
+const REPLACE = 0
+const APPEND = 2
+
+type Atoms = Awaited<ReturnType<typeof askAtoms<(typeof ATOMS)[number]>>>
+type Content = { type: number } & ({ format: 8; data: Buffer } | { format: 32; data: number[] })
+
+/**
+ * Puts a text on the clipboard that histories of it leave out. It is there until another program puts
+ * something else there, or until this one ends.
+ */
+export const offerConcealedText = async (text: string) => {
+  const { X, root } = await connect()
+  // Later errors are of no account: a program may ask for the text and end before it comes.
+  const lost = new Promise<never>((_, reject) => {
+    const fail = () => reject(new Error('the display has gone'))
+    X.on('end', fail)
+    X.on('error', fail)
+  })
+
+  const takeClipboard = async () => {
+    const atoms = await askAtoms(X, ATOMS)
+    const window = X.AllocID()
+    X.CreateWindow(window, root, 0, 0, 1, 1)
+    const time = await askTime(X, window, atoms)
+    const contents = contentsOf(text, time, atoms)
+    X.on('event', (event: SelectionEvent) => {
+      if (event.name === 'SelectionClear') X.terminate()
+      if (event.name === 'SelectionRequest') answer(X, event, contents.get(event.target))
+    })
+    X.SetSelectionOwner(window, atoms.CLIPBOARD, time)
+    const owner = await ask<number>((answered) => X.GetSelectionOwner(atoms.CLIPBOARD, answered))
+    if (owner !== window) throw new Error('another program has just taken the clipboard')
+  }
+  try {
+    await Promise.race([lost, takeClipboard()])
+    X.stream.unref()
+  } catch (error) {
+    X.terminate()
+    throw error
+  }
+}
+
+/** The server's time, which it tells with each change of a property. */
+const askTime = (X: XClient, window: number, atoms: Atoms) =>
+  new Promise<number>((resolve) => {
+    X.on('event', ({ name, time = 0 }: XEvent) => {
+      if (name === 'PropertyNotify') resolve(time)
+    })
+    X.ChangeWindowAttributes(window, { eventMask: eventMask.PropertyChange })
+    X.ChangeProperty(REPLACE, window, atoms.TIMESTAMP, atoms.INTEGER, 32, [])
+  })
+
+/** What the text can be had as. */
+const contentsOf = (text: string, time: number, atoms: Atoms) => {
+  const utf8 = (type: number, content = text): Content => ({
+    type,
+    format: 8,
+    data: Buffer.from(content),
+  })
+  const plain = atoms['text/plain;charset=utf-8']
+  const hint = atoms['x-kde-passwordManagerHint']
+  const contents = new Map<number, Content>([
+    [atoms.UTF8_STRING, utf8(atoms.UTF8_STRING)],
+    [atoms.TEXT, utf8(atoms.UTF8_STRING)],
+    [plain, utf8(plain)],
+    [hint, utf8(hint, 'secret')],
+    [atoms.TIMESTAMP, { type: atoms.INTEGER, format: 32, data: [time] }],
+  ])
+  const latin1 = Buffer.from(text, 'latin1')
+  if (latin1.toString('latin1') === text) {
+    contents.set(atoms.STRING, { type: atoms.STRING, format: 8, data: latin1 })
+  }
+  const targets = [atoms.TARGETS, ...contents.keys()]
+  return contents.set(atoms.TARGETS, { type: atoms.ATOM, format: 32, data: targets })
+}
+
+type Request = Extract<SelectionEvent, { name: 'SelectionRequest' }>
+
+/** Without a content it is a refusal. */
+const answer = (X: XClient, request: Request, content: Content | undefined) => {
+  const { requestor, selection, target, time } = request
+  // Very old programs name none.
+  const property = request.property || target
+  if (content) write(X, requestor, property, content)
+  const notice = { requestor, selection, target, time, property: content ? property : 0 }
+  X.SendEvent(requestor, 0, 0, { name: 'SelectionNotify', ...notice })
+}
+
+const write = (X: XClient, window: number, property: number, { type, format, data }: Content) => {
+  X.ChangeProperty(REPLACE, window, property, type, format, data.slice(0, PART_BYTES))
+  for (let at = PART_BYTES; at < data.length; at += PART_BYTES) {
+    X.ChangeProperty(APPEND, window, property, type, format, data.slice(at, at + PART_BYTES))
+  }
+}

@@ -1,0 +1,14 @@
+import type { Desktop } from './desktop'
+
+/** Sees each press of a mouse button, also those that the window manager keeps to itself. */
+export const watchMousePresses = ({ X, root }: Pick<Desktop, 'X' | 'root'>) => {
+  let lastPressAt = 0
+  X.on('event', ({ name }) => {
+    if (name === 'XIRawButtonPress') lastPressAt = Date.now()
+  })
+  X.require('xinput', (error, input) => {
+    if (!error) input.XISelectEvents(root, { deviceId: 1, mask: ['RawButtonPress'] })
+    return true
+  })
+  return { wasMousePressed: (withinMs: number) => Date.now() - lastPressAt <= withinMs }
+}

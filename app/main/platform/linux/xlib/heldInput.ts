@@ -1,0 +1,41 @@
+import koffi from 'koffi'
+import { getConnection } from './connection'
+import { getSyntheticDevices, postButton, postKey } from './xtest'
+
+const xi = koffi.load('libXi.so.6')
+const openDevice = xi.func('void* XOpenDevice(void*, ulong)')
+const closeDevice = xi.func('int XCloseDevice(void*, void*)')
+const queryState = xi.func('void* XQueryDeviceState(void*, void*)')
+const freeState = xi.func('void XFreeDeviceState(void*)')
+
+const STATE = koffi.struct({ device: 'ulong', count: 'int', parts: 'void*' })
+const HELD_BYTES = 32
+/** The first part of either device's state: a bit for each of its keys or buttons. */
+const PART = koffi.struct({
+  ...{ kind: 'uint8_t', length: 'uint8_t', count: 'int16_t' },
+  held: koffi.array('uint8_t', HELD_BYTES),
+})
+
+/** The codes of what programs press. What the user presses is not among them. */
+export const listHeldInput = () => {
+  const { keyboard, pointer } = getSyntheticDevices()
+  return { keys: readHeld(keyboard), buttons: readHeld(pointer) }
+}
+
+/** Lets go of what a program still pressed when it was killed. */
+export const releaseHeldInput = () => {
+  const { keys, buttons } = listHeldInput()
+  for (const code of keys) postKey(code, 'up')
+  for (const code of buttons) postButton(code, 'up')
+}
+
+const readHeld = (id: number) => {
+  const { display } = getConnection()
+  const device: unknown = openDevice(display, id)
+  const state: unknown = queryState(display, device)
+  const { held }: { held: ArrayLike<number> } = koffi.decode(koffi.decode(state, STATE).parts, PART)
+  freeState(state)
+  closeDevice(display, device)
+  const isHeld = (code: number) => ((held[code >> 3] ?? 0) >> (code & 7)) & 1
+  return Array.from({ length: HELD_BYTES * 8 }, (_, code) => code).filter(isHeld)
+}

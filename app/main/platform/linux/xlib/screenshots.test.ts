@@ -1,0 +1,75 @@
+import { afterAll, expect, test } from 'vitest'
+import { startDesktop } from '../../../../testing/desktop'
+import type { NativeImage, Point, Rectangle } from '../../desktop'
+import { nativeImage } from '../nativeImage'
+import { connectToDesktop } from '../x11/desktop'
+
+const { env, ask, end, restartDisplay } = await startDesktop()
+Object.assign(process.env, env)
+afterAll(end)
+const { screenshots } = await import('./screenshots')
+
+const RED = 0xff0102
+const BLUE = 0x0304ff
+
+/** A window without a frame, in one colour. */
+const openWindow = async (colour: number, { x, y, width, height }: Rectangle) => {
+  const { X, root, readBounds } = await connectToDesktop()
+  const id = X.AllocID()
+  X.CreateWindow(id, root, x, y, width, height)
+  X.ChangeWindowAttributes(id, { overrideRedirect: true, backgroundPixel: colour })
+  X.MapWindow(id)
+  // Once this is answered, the window is drawn.
+  await readBounds(id)
+}
+const capture = async (name: string) =>
+  nativeImage.createFromBuffer(await screenshots.capture(name))
+
+/** The part of a picture that has the colour. */
+const areaOf = (colour: number, image: NativeImage) => {
+  const { width } = image.getSize()
+  const pixels = image.toBitmap()
+  const found: Point[] = []
+  for (let at = 0; at < pixels.length; at += 4) {
+    if (pixels.readUInt32LE(at) !== 0xff000000 + colour) continue
+    found.push({ x: (at / 4) % width, y: Math.floor(at / 4 / width) })
+  }
+  const [first, last] = [found[0], found.at(-1)]
+  if (!first || !last) return null
+  const area = { ...first, width: last.x - first.x + 1, height: last.y - first.y + 1 }
+  expect(found).toHaveLength(area.width * area.height)
+  return area
+}
+
+test('a capture shows the named display and nothing else, two at once as well', async () => {
+  await ask('xrandr', '--setmonitor', 'left', '637/300x799/200+0+0', 'screen')
+  await ask('xrandr', '--setmonitor', 'right', '643/300x701/200+637+99', 'none')
+  expect(await screenshots.listDisplays()).toEqual([
+    { name: 'left', left: 0, top: 0, width: 637, height: 799 },
+    { name: 'right', left: 637, top: 99, width: 643, height: 701 },
+  ])
+  await openWindow(RED, { x: 11, y: 22, width: 33, height: 44 })
+  await openWindow(BLUE, { x: 630, y: 109, width: 20, height: 30 })
+
+  const [left, right] = await Promise.all([capture('left'), capture('right')])
+  expect(left.getSize()).toEqual({ width: 637, height: 799 })
+  expect(areaOf(RED, left)).toEqual({ x: 11, y: 22, width: 33, height: 44 })
+  expect(areaOf(BLUE, left)).toEqual({ x: 630, y: 109, width: 7, height: 30 })
+  expect(right.getSize()).toEqual({ width: 643, height: 701 })
+  expect(areaOf(RED, right)).toBeNull()
+  expect(areaOf(BLUE, right)).toEqual({ x: 0, y: 10, width: 13, height: 30 })
+
+  expect(await screenshots.capture('left')).toEqual(await screenshots.capture('left'))
+})
+
+test('captures go on after displays have changed or gone', async () => {
+  await ask('xrandr', '--delmonitor', 'right')
+  await expect(screenshots.capture('right')).rejects.toThrow('The display right is gone.')
+  await ask('xrandr', '--delmonitor', 'left')
+  await ask('xrandr', '--fb', '1000x600')
+  expect((await capture('screen')).getSize()).toEqual({ width: 1000, height: 600 })
+
+  await restartDisplay()
+  await openWindow(RED, { x: 1200, y: 700, width: 80, height: 100 })
+  expect(areaOf(RED, await capture('screen'))).toMatchObject({ x: 1200, width: 80, height: 100 })
+})

@@ -1,0 +1,147 @@
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { startPlatform } from '../../../../testing/platform'
+import { toggleUsersKey } from '../../../../testing/usersKeyboard'
+import { waitUntil } from '../../../../testing/waitUntil'
+import { loadSyntheticInput } from './syntheticInput'
+import { getSyntheticDevices } from './xtest'
+
+const { desktop, openWindow, end } = await startPlatform()
+afterAll(end)
+const { ask } = desktop
+const input = loadSyntheticInput()
+
+const { page } = await openWindow('records', '<textarea autofocus></textarea>')
+await page.evaluate(`
+  received = []
+  held = new Set()
+  const tell = (event, what) => {
+    const modifiers = ['ctrl', 'alt', 'shift', 'meta'].filter((name) => event[name + 'Key'])
+    received.push([...modifiers, what].join('+'))
+  }
+  addEventListener('keydown', (event) => {
+    held.add(event.code)
+    if (!/Control|Alt|Shift|Meta/.test(event.key)) tell(event, event.key)
+  }, true)
+  addEventListener('keyup', (event) => held.delete(event.code), true)
+  for (const type of ['mousedown', 'mouseup', 'dblclick']) {
+    addEventListener(type, (event) => tell(event, type + event.button), true)
+  }
+  addEventListener('wheel', (event) => tell(event, 'wheel' + Math.sign(event.deltaX) + Math.sign(event.deltaY)), true)
+`)
+/** All that the page was told since the last time. */
+const takeReceived = async () => {
+  input.keyTap('escape')
+  await waitUntil('the last key has arrived', () => page.evaluate(`received.includes('Escape')`))
+  expect(await page.evaluate('[...held]')).toEqual([])
+  const received = await page.evaluate<string[]>('received.splice(0)')
+  return received.slice(0, -1)
+}
+
+test.each([
+  { key: 'a', gives: 'a' },
+  { key: 'A', gives: 'shift+A' },
+  { key: 'a', modifiers: ['control', 'shift'], gives: 'ctrl+shift+A' },
+  { key: 'A', modifiers: ['control'], gives: 'ctrl+a' },
+  { key: '+', modifiers: ['alt'], gives: 'alt+shift++' },
+  { key: 'left', modifiers: ['right_shift'], gives: 'shift+ArrowLeft' },
+  { key: 'pagedown', gives: 'PageDown' },
+  { key: 'insert', gives: 'Insert' },
+])('$modifiers $key arrives as $gives', async ({ key, modifiers, gives }) => {
+  input.keyTap(key, modifiers)
+  expect(await takeReceived()).toEqual([gives])
+})
+
+const SHIFT_KEY = 50
+const keyboardOf = (...args: string[]) => ask('setxkbmap', ...args)
+test.each([
+  { why: 'a Latin layout', prepare: () => keyboardOf('us') },
+  { why: 'the user changed it', prepare: () => keyboardOf('de') },
+  { why: 'Latin comes second', prepare: () => keyboardOf('ru,us') },
+  {
+    why: 'the keyboard of the user has another layout',
+    prepare: async () => {
+      await keyboardOf('us')
+      await keyboardOf('-device', String(getSyntheticDevices().keyboard), 'de')
+      // Programs know the layout of the keyboard that was used last.
+      toggleUsersKey(SHIFT_KEY, 'down')
+      toggleUsersKey(SHIFT_KEY, 'up')
+    },
+  },
+  {
+    why: 'caps lock is on',
+    prepare: () => {
+      input.keyTap('capslock')
+      onTestFinished(async () => {
+        input.keyTap('capslock')
+        await takeReceived()
+      })
+    },
+  },
+])('every character arrives while $why', async ({ prepare }) => {
+  await prepare()
+  const text = 'zZyY;@/ жЖ €漢🎉 '
+  await page.fill('textarea', '')
+  for (const character of text) input.keyTap(character)
+  input.keyTap('numpad_7')
+  await takeReceived()
+  expect(await page.inputValue('textarea')).toBe(`${text}7`)
+})
+
+test('a key that is held comes up again when the layout has changed meanwhile', async () => {
+  await keyboardOf('us')
+  input.keyToggle('z', 'down')
+  await keyboardOf('de')
+  input.keyToggle('z', 'up')
+  expect(await takeReceived()).toEqual(['z'])
+})
+
+test('the user has their own layout again at once', async () => {
+  await keyboardOf('ru,us')
+  input.keyTap('z')
+  expect(await ask('xset', 'q')).toMatch(/Group 2: +off/)
+  expect(await takeReceived()).toEqual(['z'])
+})
+
+test.each([
+  { why: 'as delivered', order: '1 2 3 4 5 6 7' },
+  { why: 'left-handed, with the wheel the other way', order: '3 2 1 5 4 7 6' },
+])('the right buttons arrive from a mouse that is set up $why', async ({ order }) => {
+  await ask('xmodmap', '-e', `pointer = ${order} 8 9 10`)
+  const place = await page.evaluate<{ x: number; y: number }>(
+    '({ x: screenX + 300, y: screenY + 200 })',
+  )
+  input.moveMouse(place.x, place.y)
+  input.mouseClick('left', true)
+  input.mouseToggle('down', 'middle')
+  input.mouseToggle('up', 'middle')
+  input.mouseClick('right', false)
+  const expected = [
+    ...['mousedown0', 'mouseup0', 'mousedown0', 'mouseup0', 'dblclick0'],
+    ...['mousedown1', 'mouseup1', 'mousedown2', 'mouseup2'],
+  ]
+  await waitUntil(
+    'all clicks',
+    async () => (await page.evaluate<number>('received.length')) >= expected.length,
+  )
+  expect(await takeReceived()).toEqual(expected)
+  input.scrollMouse(1, 0)
+  input.scrollMouse(0, -1)
+  await waitUntil('all steps', async () => (await page.evaluate<number>('received.length')) >= 2)
+  expect(await takeReceived()).toEqual(['wheel-10', 'wheel01'])
+})
+
+test.each([
+  () => input.keyTap('constructor'),
+  () => input.keyTap('a', ['control', 'hyper space']),
+  () => input.mouseClick('fourth' as 'left', false),
+])('what is not known fails, and leaves nothing pressed', async (post) => {
+  expect(post).toThrow('unknown')
+  expect(await takeReceived()).toEqual([])
+})
+
+test('input goes to the display that takes the place of a lost one', async () => {
+  await desktop.restartDisplay()
+  input.moveMouse(321, 123)
+  expect(await ask('xdotool', 'getmouselocation')).toContain('x:321 y:123')
+  expect(input.getScreenSize()).toEqual({ width: 1280, height: 800 })
+})

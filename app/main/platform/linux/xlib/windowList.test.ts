@@ -1,0 +1,44 @@
+import { afterAll, expect, test } from 'vitest'
+import { startDesktop } from '../../../../testing/desktop'
+import { createOtherWindows } from '../../../../testing/otherWindows'
+import { waitUntil } from '../../../../testing/waitUntil'
+
+const desktop = await startDesktop()
+Object.assign(process.env, desktop.env)
+afterAll(desktop.end)
+const { windowList } = await import('./windowList')
+const { open, close } = await createOtherWindows(desktop)
+
+const options = { accessibilityPermission: false } as const
+const titles = async () => (await windowList.openWindows(options)).map(({ title }) => title)
+const active = () => windowList.activeWindow(options)
+
+test('windows are listed as they lie, each with its program', async () => {
+  await open({ title: 'Grüße 你好', program: 'Editor', processId: process.pid })
+  await open({ latinTitle: 'Café', program: 'Old program' })
+  const bare = await open({})
+  await open({ title: 'Panel', program: 'Panel', type: 'DOCK' })
+
+  expect(await titles()).toEqual(['', 'Café', 'Grüße 你好'])
+  expect(await active()).toMatchObject({ id: bare, title: '', bounds: { width: 300, height: 200 } })
+  const windows = await windowList.openWindows(options)
+  expect(windows.map(({ owner }) => owner)).toMatchObject([
+    {},
+    { name: 'Old program', path: undefined },
+    { name: 'Editor', path: process.execPath, processId: process.pid },
+  ])
+
+  close(bare)
+  await waitUntil('it has gone', async () => (await titles()).length === 2)
+})
+
+test('what nobody sees lies behind all that is seen', async () => {
+  await open({ title: 'elsewhere' })
+  await open({ title: 'minimized' })
+  await desktop.ask('xdotool', 'getactivewindow', 'windowminimize', '--sync')
+  await desktop.ask('wmctrl', '-r', 'elsewhere', '-t', '1')
+  await waitUntil('both are behind', async () => {
+    const hidden = (await titles()).slice(-2).sort()
+    return String(hidden) === 'elsewhere,minimized'
+  })
+})

@@ -1,0 +1,181 @@
+import { describe, expect, test } from 'vitest'
+import type { InputAction } from '../input/inputAction'
+import type { ScreenshotAttachment } from './captureScreen'
+import {
+  commandForPoint,
+  displayKeyFromGeometry,
+  findLatestScreenshotGeometry,
+  geometryFromAttachment,
+  geometryHint,
+  injectPostActionWait,
+  mapCaptureToBase,
+  mapCaptureToScreen,
+  mapScreenToCapture,
+  normalizeGeometryForMouseSpace,
+  roundHalfUp,
+} from './coordinates'
+
+const geometryOf = (attachment: Partial<ScreenshotAttachment>) => {
+  const geometry = geometryFromAttachment(attachment)
+  if (!geometry) throw new Error('The attachment has no size.')
+  return geometry
+}
+const resized = geometryOf({
+  ...{ width: 1600, height: 1041, sourceWidth: 2940, sourceHeight: 1912 },
+  ...{ screenWidth: 1470, screenHeight: 956, scaleFactor: 2 },
+})
+const scaledWindows = geometryOf({
+  ...{ width: 1600, height: 900, sourceWidth: 1920, sourceHeight: 1080 },
+  ...{ screenWidth: 1536, screenHeight: 864, scaleFactor: 1.25 },
+})
+const secondOnWindows = geometryOf({
+  ...{ width: 1920, height: 1080, displayId: '2' },
+  ...{ boundsX: 1536, boundsY: 0, physicalBoundsX: 1920, physicalBoundsY: 0 },
+})
+
+describe('geometry of a stored screenshot', () => {
+  test('fills in what earlier versions did not keep', () => {
+    const size = { width: 1920, height: 1080, sourceWidth: 0, scaleFactor: 0, screenLabel: '' }
+    expect(geometryFromAttachment({ ...size, boundsX: 1536 })).toEqual({
+      ...{ captureWidth: 1920, captureHeight: 1080, sourceWidth: 1920, sourceHeight: 1080 },
+      ...{ screenWidth: 1920, screenHeight: 1080, scaleFactor: 1 },
+      ...{ boundsX: 1536, boundsY: 0, physicalBoundsX: 1536, physicalBoundsY: 0 },
+      ...{ displayId: 'primary', screenSpaceKind: 'display-logical', screenLabel: null },
+      ...{ displayCount: null, captureMethod: 'unknown' },
+    })
+    // A corner at 0 is a place, not a gap.
+    const atZero = geometryOf({ ...size, boundsX: 1536, physicalBoundsX: 0 })
+    expect(atZero.physicalBoundsX).toBe(0)
+  })
+
+  test('is that of the newest one with a size', () => {
+    const screenshot = (width: number) => ({ type: 'screenshot', width, height: 100 })
+    const messages = [
+      { attachments: [screenshot(1)] },
+      {
+        attachments: [
+          { ...screenshot(2), type: 'file' },
+          screenshot(0),
+          screenshot(3),
+          screenshot(4),
+        ],
+      },
+      { attachments: [screenshot(0)] },
+      { attachments: [] },
+    ]
+    expect(findLatestScreenshotGeometry({ messages })?.captureWidth).toBe(3)
+    expect(findLatestScreenshotGeometry({ messages: messages.slice(2) })).toBeNull()
+  })
+
+  test('is told to the model in one line', () => {
+    expect(geometryHint({ ...resized, screenLabel: 'display:1:primary' })).toBe(
+      'capture 1600x1041, source 2940x1912, screen 1470x956, scaleFactor 2, bounds (0,0), display:1:primary',
+    )
+    expect(geometryHint({ ...resized, screenSpaceKind: '' })).toMatch(/\(0,0\), $/)
+    expect(geometryHint(null)).toBe('')
+  })
+})
+
+describe("the pointer's space", () => {
+  test.each([
+    { kind: 'source-physical' as const, x: 1920, key: 'display-logical:2:1920:0:1920:1080:1' },
+    { kind: 'display-logical' as const, x: 1536, key: 'display-logical:2:1536:0:1920:1080:1' },
+    { kind: 'unknown' as const, x: 1536, key: 'display-logical:2:1536:0:1920:1080:1' },
+  ])('$kind on a second display', ({ kind, x, key }) => {
+    const geometry = normalizeGeometryForMouseSpace(secondOnWindows, { kind })
+    expect(geometry).toMatchObject({ mouseSpaceKind: kind, physicalBoundsX: 1920 })
+    expect(displayKeyFromGeometry(geometry)).toBe(key)
+    expect(mapCaptureToScreen(0, 0, geometry)).toMatchObject({ x, y: 0 })
+  })
+
+  test('keeps the logical place beside a rewritten one', () => {
+    const placed = { ...scaledWindows, boundsX: -1536, boundsY: 96 }
+    expect(normalizeGeometryForMouseSpace(placed, { kind: 'capture-resized' })).toEqual({
+      ...placed,
+      mouseSpaceKind: 'capture-resized',
+      ...{ screenWidth: 1600, screenHeight: 900, boundsX: -1600, boundsY: 100 },
+      ...{ logicalScreenWidth: 1536, logicalScreenHeight: 864 },
+      ...{ logicalBoundsX: -1536, logicalBoundsY: 96 },
+    })
+  })
+
+  test('is the logical one unless told otherwise', () => {
+    const geometry = { ...resized, mouseSpaceKind: 'display-logical' }
+    expect(normalizeGeometryForMouseSpace(resized, null)).toEqual(geometry)
+    expect(normalizeGeometryForMouseSpace(null, { kind: 'unknown' })).toBeNull()
+    expect(displayKeyFromGeometry(null)).toBe('default')
+  })
+})
+
+describe('from pixel to pointer and back', () => {
+  test('corrects by the calibration, and keeps the intended point', () => {
+    const calibration = { scaleX: 1, scaleY: 1, offsetX: 10, offsetY: -6 }
+    const command = mapCaptureToScreen(800, 520, resized, calibration)
+    expect(command).toMatchObject({ x: 725, y: 484, captureX: 800, captureY: 520, baseX: 735 })
+    expect(command.baseY).toBeCloseTo(477.54, 2)
+  })
+
+  test('finds every pixel again', () => {
+    const physical = normalizeGeometryForMouseSpace(scaledWindows, { kind: 'source-physical' })
+    for (const geometry of [resized, scaledWindows, secondOnWindows, physical ?? resized]) {
+      for (let pixel = 0; pixel < geometry.captureHeight; pixel++) {
+        const { x, y } = mapCaptureToBase(pixel, pixel, geometry)
+        expect(mapScreenToCapture(x, y, geometry)).toEqual({ x: pixel, y: pixel })
+      }
+    }
+    expect(mapCaptureToScreen(800, 450, physical)).toMatchObject({ x: 960, y: 540 })
+  })
+
+  test('stays within the picture', () => {
+    expect(mapScreenToCapture(1535, -1, secondOnWindows)).toEqual({ x: 0, y: 0 })
+    expect(mapScreenToCapture(9999, 1080, secondOnWindows)).toEqual({ x: 1919, y: 1079 })
+  })
+
+  test.each([null, { ...resized, captureWidth: 0 }])(
+    'takes a pixel as it is without a size',
+    (geometry) => {
+      const pixel = { x: 10, y: 21 }
+      expect(mapCaptureToScreen(10.4, 20.6, geometry)).toEqual({
+        ...pixel,
+        captureX: 10,
+        captureY: 21,
+      })
+      expect(mapScreenToCapture(10.4, 20.6, geometry)).toEqual(pixel)
+    },
+  )
+
+  test.each([
+    {
+      calibration: { scaleX: 2, scaleY: 2, offsetX: 100, offsetY: 50 },
+      expected: { x: 450, y: 275 },
+    },
+    { calibration: { scaleX: 0, offsetX: 7, offsetY: 50 }, expected: { x: 1000, y: 550 } },
+    { calibration: { scaleX: Infinity, scaleY: NaN }, expected: { x: 1000, y: 600 } },
+    { calibration: { offsetX: NaN, scaleY: 1e-320 }, expected: { x: 1000, y: 600 } },
+    { calibration: null, expected: { x: 1000, y: 600 } },
+  ])('commands $expected for $calibration', ({ calibration, expected }) => {
+    expect(commandForPoint({ x: 1000, y: 600 }, calibration)).toEqual(expected)
+  })
+
+  test('rounds halves up and knows no negative zero', () => {
+    // `toEqual` tells 0 from -0.
+    expect([2.5, -2.5, -0.5, -0.2].map(roundHalfUp)).toEqual([3, -2, 0, 0])
+  })
+})
+
+const click: InputAction = { type: 'clickAt', x: 1, y: 1 }
+const key: InputAction = { type: 'keyTap', key: 'enter' }
+const move: InputAction = { type: 'moveMouse', x: 1, y: 1 }
+const wait = (ms: number): InputAction => ({ type: 'wait', ms })
+test.each([
+  { actions: [click], added: [wait(1200)] },
+  { actions: [click, wait(400)], added: [] },
+  { actions: [key, wait(300)], added: [wait(1200)] },
+  { actions: [wait(500), key], added: [wait(1200)] },
+  { actions: [move, { type: 'scroll', dy: 3 } as const], added: [] },
+  { actions: [], added: [] },
+])('after $actions the screen gets time: $added', ({ actions, added }) => {
+  const given = structuredClone(actions)
+  expect(injectPostActionWait(actions)).toEqual([...given, ...added])
+  expect(actions).toEqual(given)
+})

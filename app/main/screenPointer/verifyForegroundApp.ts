@@ -1,0 +1,89 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { CallModel, ModelRequest } from '../modelAccess/callModel'
+import { extractJsonObject } from '../planner/schemas'
+import type { OpenWindows } from '../windows/windowList'
+import { matchesExpected } from './foregroundCheck'
+
+const SYSTEM_TEXT = [
+  'You report which application window is currently in the foreground of a desktop screenshot.',
+  'Return ONLY JSON: {"frontmost_app": string}.',
+  'frontmost_app is the name of the app whose window is clearly in front.',
+].join('\n')
+const USER_TEXT = 'Which application is frontmost? Return the app name as JSON.'
+
+/** A mismatch that the system reports is certain, one that a model sees is not. */
+export type ForegroundVerdict = { ok: boolean; frontmostApp: string; error: string | null } & (
+  | { method: 'native'; matched: boolean; title: string }
+  | { method: 'vision'; matched: boolean; raw: string }
+  | { method: 'skipped'; matched: null }
+)
+type Dependencies = Pick<OpenWindows, 'nativeActiveWindow'> & {
+  callModel: CallModel
+  overlayGridOnDataUrl: (imageDataUrl: string) => string
+  sleep?: (ms: number) => Promise<unknown>
+}
+export type ForegroundCheck = Pick<ModelRequest, 'settingsState' | 'apiKey'> & {
+  expected: string
+  /** Taken after the input. Without it no model is asked. */
+  imageDataUrl?: string | null
+  nativeAttempts?: number
+  nativeIntervalMs?: number
+  /** Titles do not count: a browser tab called like an application is not that application. */
+  appOnly?: boolean
+}
+
+/** Tells whether an application came to the front, which a slow one does only after a while. */
+export const createForegroundCheck = ({
+  nativeActiveWindow,
+  callModel,
+  overlayGridOnDataUrl,
+  sleep = wait,
+}: Dependencies) => {
+  const askSystem = async ({
+    expected,
+    nativeAttempts = 1,
+    nativeIntervalMs = 1500,
+    appOnly = false,
+  }: ForegroundCheck): Promise<ForegroundVerdict | null> => {
+    for (let attempt = 1; ; attempt++) {
+      const front = await nativeActiveWindow()
+      if (!front) return null
+      const { frontmostApp, title } = front
+      const matched = matchesExpected(expected, frontmostApp, appOnly ? '' : title)
+      if (matched || attempt >= nativeAttempts) {
+        const seen = `Foreground window is "${frontmostApp || title || 'unknown'}"`
+        const error = matched ? null : `${seen}, expected "${expected}".`
+        return { ok: matched, method: 'native', frontmostApp, title, matched, error }
+      }
+      await sleep(nativeIntervalMs)
+    }
+  }
+  const askModel = async (
+    { expected, settingsState, apiKey }: ForegroundCheck,
+    imageDataUrl: string,
+  ): Promise<ForegroundVerdict> => {
+    const raw = await callModel({
+      settingsState,
+      apiKey,
+      system: SYSTEM_TEXT,
+      userText: USER_TEXT,
+      imageDataUrl: overlayGridOnDataUrl(imageDataUrl),
+      debugTag: 'foreground-check',
+    })
+    const answer: Record<string, unknown> = { ...extractJsonObject(raw) }
+    const name = answer.frontmost_app || answer.frontmostApp || answer.app || ''
+    const frontmostApp = String(name).trim()
+    const matched = matchesExpected(expected, frontmostApp, '')
+    const seen = `Foreground app looks like "${frontmostApp || 'unknown'}"`
+    const error = matched ? null : `${seen}, expected "${expected}".`
+    return { ok: matched, method: 'vision', frontmostApp, matched, error, raw }
+  }
+
+  const verifyForegroundApp = async (check: ForegroundCheck): Promise<ForegroundVerdict> => {
+    const reported = await askSystem(check)
+    if (reported) return reported
+    if (check.imageDataUrl) return askModel(check, check.imageDataUrl)
+    return { ok: true, method: 'skipped', frontmostApp: '', matched: null, error: null }
+  }
+  return { verifyForegroundApp }
+}

@@ -1,0 +1,173 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import { defaultExec, type Exec, powershellArgs } from './commands'
+import type { MacApps } from './macApps'
+import { findWindow, type OpenWindows, type WindowInfo } from './windowList'
+import { winForegroundScript } from './winForegroundScript'
+
+const ATTEMPTS = 3
+const INTERVAL_MS = 400
+/** On Linux the order is only passed on, and the window manager needs a moment to obey. */
+const OBEY_MS = 50
+
+/** `confirmed` is false when nobody could see it in front, which is no failure. */
+type InFront = {
+  ok: true
+  confirmed: boolean
+  frontmostApp: string | null
+  title: string | null
+  pid?: number | null
+}
+/** Only what is absent may be launched: all else is open, but did not come to the front. */
+type NotInFront = { ok: false; absent: boolean; error: string; activateOk?: boolean }
+/** Of an application that macOS reached by its name, for its windows may be in another space. */
+type OffScreen = { offScreen?: true; owner?: string; noWindow?: boolean }
+
+export type FocusResult = (InFront | NotInFront) & OffScreen
+export type ForegroundResult =
+  | (InFront & Pick<WindowInfo, 'id' | 'pid' | 'title' | 'owner' | 'bounds'>)
+  | { ok: false; absent: true }
+
+type Dependencies = Pick<OpenWindows, 'listOpenWindows' | 'nativeActiveWindow' | 'isOwnWindow'> &
+  Pick<MacApps, 'macFindRunningApp' | 'macFrontmostApp' | 'macActivateApp'> & {
+    exec?: Exec
+    platform?: string
+    sleep?: (ms: number) => Promise<unknown>
+  }
+export type Activation = ReturnType<typeof createActivation>
+
+/** Brings windows to the front, and tells whether they are there. */
+export const createActivation = ({
+  listOpenWindows,
+  nativeActiveWindow,
+  isOwnWindow,
+  macFindRunningApp,
+  macFrontmostApp,
+  macActivateApp,
+  exec = defaultExec,
+  platform = process.platform,
+  sleep = wait,
+}: Dependencies) => {
+  /** Windows and Linux take this very window, macOS the whole process. */
+  const activate = async ({ pid, id }: { pid: number | null; id?: number }) => {
+    switch (platform) {
+      case 'win32':
+        return id === undefined
+          ? exec('powershell', ['-NoProfile', '-Command', appActivate(checkedPid(pid))])
+          : exec('powershell', powershellArgs(winForegroundScript(checkedId(id))))
+      case 'darwin':
+        return exec('osascript', ['-e', setFrontmost(checkedPid(pid))])
+      case 'linux': {
+        const result = await exec('xdotool', ['windowactivate', `${checkedId(id)}`])
+        await sleep(OBEY_MS)
+        return result
+      }
+      default:
+        throw new Error(`Window activation is not supported on ${platform} yet.`)
+    }
+  }
+
+  const repeatUntil = async <Answer>(
+    willDo: (answer: Answer) => boolean,
+    ask: () => Promise<Answer>,
+  ) => {
+    for (let attempts = 1; ; attempts++) {
+      const answer = await ask()
+      if (attempts === ATTEMPTS || willDo(answer)) return answer
+      await sleep(INTERVAL_MS)
+    }
+  }
+
+  /** Null when there is no such window. A system that refuses the first order often obeys the next. */
+  const bringToFront = async (find: () => Promise<WindowInfo | null>) => {
+    const found = await find()
+    if (!found) return null
+    let window = found
+    let systemTells = false
+    return repeatUntil(
+      ({ confirmed }) => confirmed,
+      async () => {
+        const activateOk = await activate(window).then(
+          ({ ok }) => ok,
+          () => false,
+        )
+        const active = await nativeActiveWindow()
+        systemTells ||= active !== null
+        // By now another one may be meant: a dialog, or the window that follows a splash screen.
+        window = (await find()) ?? window
+        const confirmed = active?.id === window.id
+        const frontmostApp = confirmed ? active.frontmostApp : null
+        return { window, confirmed, frontmostApp, systemTells, activateOk }
+      },
+    )
+  }
+
+  /** With `appOnly` titles do not count: a browser tab called like an application is not that application. */
+  const focusWindow = async (
+    appOrTitle: string,
+    { appOnly = false } = {},
+  ): Promise<FocusResult> => {
+    const name = appOrTitle.trim()
+    if (!name) throw new Error('focusWindow requires an app name or title.')
+    const result = await bringToFront(async () =>
+      findWindow(await listOpenWindows(), name, { appOnly }),
+    )
+    if (!result) {
+      const runningApp = platform === 'darwin' ? await macFindRunningApp(name) : null
+      if (runningApp) return focusOffScreenMacApp(runningApp)
+      return { ok: false, absent: true, error: `"${name}" isn't open.` }
+    }
+    const { window, confirmed, frontmostApp, systemTells, activateOk } = result
+    if (systemTells && !confirmed) return { ...refused(name), activateOk }
+    return { ok: true, confirmed, frontmostApp, title: window.title, pid: window.pid }
+  }
+
+  const focusOffScreenMacApp = async (owner: string): Promise<FocusResult> => {
+    const isInFront = (frontmostApp: string | null) => frontmostApp === owner
+    const frontmostApp = await repeatUntil(isInFront, async () => {
+      await macActivateApp(owner)
+      return macFrontmostApp()
+    })
+    if (!isInFront(frontmostApp)) return { ...refused(owner), offScreen: true, owner }
+    const shown = await repeatUntil(Boolean, async () =>
+      findWindow(await listOpenWindows(), owner, { appOnly: true }),
+    )
+    const inFront = { ok: true, confirmed: true, frontmostApp, title: null } as const
+    return { ...inFront, offScreen: true, owner, noWindow: !shown }
+  }
+
+  /** The front-most window that is neither the program's own nor hidden. */
+  const focusForegroundApp = async (): Promise<ForegroundResult> => {
+    const result = await bringToFront(async () => {
+      const windows = await listOpenWindows()
+      return windows.find((window) => isSeen(window) && !isOwnWindow(window)) ?? null
+    })
+    if (!result) return { ok: false, absent: true }
+    const { window, confirmed, frontmostApp } = result
+    const { id, pid, title, owner, bounds } = window
+    return { ok: true, confirmed, frontmostApp, id, pid, title, owner, bounds }
+  }
+
+  return { activate, focusWindow, focusForegroundApp }
+}
+
+const refused = (name: string) =>
+  ({ ok: false, absent: false, error: `Could not bring "${name}" to the front.` }) as const
+
+/** Windows lists one without any area above an application that has just started. */
+const isSeen = ({ minimized, bounds }: WindowInfo) =>
+  !minimized && bounds.width !== 0 && bounds.height !== 0
+
+const checkedPid = (pid: number | null) => {
+  if (isPositive(pid)) return pid
+  throw new Error('activate requires a positive integer pid from window enumeration.')
+}
+const checkedId = (id: number | undefined) => {
+  if (isPositive(id)) return id
+  throw new Error('activate requires a positive integer hwnd.')
+}
+const isPositive = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
+
+/** It restores a minimized window, too. */
+const appActivate = (pid: number) => `(New-Object -ComObject WScript.Shell).AppActivate(${pid})`
+const setFrontmost = (pid: number) =>
+  `tell application "System Events" to set frontmost of (first process whose unix id is ${pid}) to true`

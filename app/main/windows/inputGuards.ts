@@ -1,0 +1,78 @@
+import { defaultExec, type Exec } from './commands'
+import { findWindow, type OpenWindows } from './windowList'
+
+/** Every window of the uninstaller is called "<product name> Uninstall". */
+const UNINSTALLER_TITLE_RE = /^\s*velmo\s*link\b.*\buninstall\s*$/is
+
+/** A window that the agent must not act in. */
+export type GuardedWindow = { app: string; title: string }
+type Dependencies = Pick<OpenWindows, 'nativeActiveWindow' | 'listOpenWindows'> & {
+  outranks?: (pid: number) => boolean
+  exec?: Exec
+  platform?: string
+  uid?: number
+}
+
+/** Whether a process has more rights than we do, for then it does not even let itself be asked. */
+export const outranksUs = (pid: number) => {
+  try {
+    process.kill(pid, 0)
+    return false
+  } catch (error) {
+    const { code } = error as NodeJS.ErrnoException
+    if (code === 'EPERM') return true
+    if (code === 'ESRCH') return false
+    throw error
+  }
+}
+
+/** Tells before input is posted whether it would be lost, do harm, or miss a password field. */
+export const createInputGuards = ({
+  nativeActiveWindow,
+  listOpenWindows,
+  outranks = outranksUs,
+  exec = defaultExec,
+  platform = process.platform,
+  uid = process.getuid?.(),
+}: Dependencies) => {
+  /** Windows drops all input without a word while such a window is in front. */
+  const elevatedInputTarget = async (focusApp?: string | null): Promise<GuardedWindow | null> => {
+    if (platform !== 'win32') return null
+    // It refuses to come forward too, so it may be the one that was asked for.
+    const wanted = focusApp ? findWindow(await listOpenWindows(), focusApp) : null
+    if (wanted?.pid && outranks(wanted.pid)) return { app: wanted.owner, title: wanted.title }
+    const front = await nativeActiveWindow()
+    if (front?.pid && outranks(front.pid)) return { app: front.frontmostApp, title: front.title }
+    return null
+  }
+  const ownUninstallerInFront = async (): Promise<GuardedWindow | null> => {
+    if (platform !== 'win32') return null
+    const front = await nativeActiveWindow()
+    if (!front || !UNINSTALLER_TITLE_RE.test(front.title)) return null
+    return { app: front.frontmostApp, title: front.title }
+  }
+  /** The process whose password field has the keyboard, on macOS. */
+  const secureInputPid = async () => {
+    const { ok, error, stdout } = await exec('ioreg', ['-l', '-w', '0', '-d', '1'])
+    if (!ok) throw new Error(`ioreg failed: ${error.message || 'no output'}`)
+    return parseSecureInputPid(stdout, uid)
+  }
+  return { elevatedInputTarget, ownUninstallerInFront, secureInputPid }
+}
+
+/** Each login session is written between braces of its own. */
+const parseSecureInputPid = (text: string, uid?: number) => {
+  const numberOf = (session: string, key: string) => {
+    const [, number] = session.match(new RegExp(`"${key}"\\s*=\\s*(\\d+)`)) ?? []
+    return number ? Number(number) : null
+  }
+  const sessions = text.match(/\{[^{}]*\}/g) ?? []
+  const own = sessions.find((session) => numberOf(session, 'kCGSSessionUserIDKey') === uid)
+  return own ? numberOf(own, 'kCGSSessionSecureInputPID') : null
+}
+
+/** What the model is told about input that was held back. */
+export const elevatedWindowError = ({ title, app }: GuardedWindow) =>
+  `"${title || app || 'The window'}" runs as Administrator, and Windows blocks VelmoLink's clicks and keystrokes while such a window is in front - this batch was NOT executed, and retrying will not help. To work in a normal window, bring it forward with focusWindow or launchApp; for the Administrator part, call requestUserAction so the user does it themselves, saying exactly what to run or click.`
+export const ownUninstallerError = ({ title }: GuardedWindow) =>
+  `"${title}" is VelmoLink's own uninstaller - this batch was NOT executed. VelmoLink is the app running this task: uninstalling it ends the run and removes it from the user's computer, so the run can never uninstall it. Bring another window forward with focusWindow or launchApp and carry on with the rest of the task; leave the uninstaller for the user, and say in your report that they can uninstall VelmoLink themselves.`

@@ -1,0 +1,55 @@
+import { findBestMatch } from '../screenPointer/foregroundCheck'
+import type { CommandResult, Exec } from './commands'
+
+const RUNNING_APPS =
+  'tell application "System Events" to get name of every process whose background only is false'
+const FRONTMOST_APP =
+  'tell application "System Events" to get name of first process whose frontmost is true'
+/**
+ * The one way that follows an application into its full-screen space. To reopen is what a click in the
+ * Dock does: a minimized window comes back, and an application without a window opens one.
+ */
+const ACTIVATE_APP = `on run arguments
+  tell application (item 1 of arguments)
+    reopen
+    activate
+  end tell
+end run`
+
+export type MacApps = ReturnType<typeof createMacApps>
+
+/** The applications of macOS by name, wherever their windows are: the window list has one space only. */
+export const createMacApps = ({ exec }: { exec: Exec }) => {
+  const runScript = (script: string, ...args: string[]) =>
+    exec('osascript', ['-e', script, ...args])
+
+  const macRunningApps = async () => {
+    const { ok, stdout } = await runScript(RUNNING_APPS)
+    const names = ok ? stdout.split(',') : []
+    return names.map((name) => name.trim()).filter(Boolean)
+  }
+  const macFindRunningApp = async (name: string) =>
+    findBestMatch(name, await macRunningApps(), (running) => running)
+
+  const macFrontmostApp = async () => {
+    const { ok, stdout } = await runScript(FRONTMOST_APP)
+    return (ok && stdout.trim()) || null
+  }
+  const macActivateApp = async (appName: string): Promise<CommandResult> => {
+    const name = appName.trim()
+    if (!name) throw new Error('macActivateApp requires an app name.')
+    // Taken for an option, such a name could be a script.
+    if (name.startsWith('-')) {
+      return { ok: false, error: { message: `"${name}" is no app name.` }, stdout: '' }
+    }
+    return runScript(ACTIVATE_APP, name)
+  }
+  /** Works also where the system refuses the program's own request for the focus. */
+  const macActivateBundle = async (path: string) => {
+    if (!path.endsWith('.app')) {
+      throw new Error('macActivateBundle requires a .app bundle path.')
+    }
+    return exec('open', ['-a', path])
+  }
+  return { macRunningApps, macFindRunningApp, macFrontmostApp, macActivateApp, macActivateBundle }
+}

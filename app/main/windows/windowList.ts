@@ -1,0 +1,82 @@
+import type { Rectangle, SystemWindow } from '../platform/desktop'
+import type { Platform } from '../platform/platform'
+import { findBestMatch, GET_WINDOWS_OPTIONS } from '../screenPointer/foregroundCheck'
+
+/** Windows keeps minimized windows in the list, about 32000 pixels outside every display. */
+const MINIMIZED_AT = -30_000
+
+export type WindowInfo = {
+  id: number
+  title: string
+  /** The program's name as the system tells it, and its file. */
+  owner: string
+  path: string
+  pid: number | null
+  bounds: Partial<Rectangle>
+  /** Never on macOS, which leaves such windows out, nor on Linux, where they come last. */
+  minimized: boolean
+}
+export type ActiveWindow = {
+  id: number
+  /** The program's name. */
+  frontmostApp: string
+  title: string
+  pid: number | null
+}
+type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
+  platform?: string
+}
+export type OpenWindows = ReturnType<typeof createWindowList>
+
+/** The windows of all programs as they are at the moment of the question. */
+export const createWindowList = ({
+  windowList,
+  isOwnProcess,
+  platform = process.platform,
+}: Dependencies) => {
+  const isMinimized = ({ x, y }: Partial<Rectangle>) =>
+    platform === 'win32' && x !== undefined && Math.min(x, y ?? 0) <= MINIMIZED_AT
+
+  const describe = ({ id, title, owner, bounds }: SystemWindow): WindowInfo => ({
+    id,
+    title: title ?? '',
+    owner: owner?.name ?? '',
+    path: owner?.path ?? '',
+    pid: owner?.processId || null,
+    bounds: bounds ?? {},
+    minimized: isMinimized(bounds ?? {}),
+  })
+
+  /** Front to back. Where the system cannot tell there are none. */
+  const listOpenWindows = async () => {
+    try {
+      const windows: unknown = await windowList.openWindows(GET_WINDOWS_OPTIONS)
+      return Array.isArray(windows) ? windows.map(describe) : []
+    } catch {
+      return []
+    }
+  }
+  /** Null when the system cannot tell, which says nothing about what is in front. */
+  const nativeActiveWindow = async (): Promise<ActiveWindow | null> => {
+    try {
+      const active = await windowList.activeWindow(GET_WINDOWS_OPTIONS)
+      if (!active) return null
+      const { id, owner, title, pid } = describe(active)
+      return { id, frontmostApp: owner, title, pid }
+    } catch {
+      return null
+    }
+  }
+  /** By its process, never by its title: a browser tab may well be called like this program. */
+  const isOwnWindow = (window: Pick<WindowInfo, 'pid'> | null) =>
+    Boolean(window?.pid && isOwnProcess(window.pid))
+
+  return { listOpenWindows, nativeActiveWindow, isOwnWindow }
+}
+
+/**
+ * The window that the name means: the front-most of those with most of its words. With `appOnly` titles
+ * do not count, for a browser tab called like an application is not that application.
+ */
+export const findWindow = (windows: WindowInfo[], appOrTitle: string, { appOnly = false } = {}) =>
+  findBestMatch(appOrTitle, windows, ({ owner, title }) => (appOnly ? owner : `${owner} ${title}`))

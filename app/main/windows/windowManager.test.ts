@@ -1,0 +1,61 @@
+import { afterAll, expect, test } from 'vitest'
+import { createOtherWindows } from '../../testing/otherWindows'
+import { startPlatform } from '../../testing/platform'
+import { waitUntil } from '../../testing/waitUntil'
+import { createWindowManager } from './windowManager'
+
+const { desktop, platform, openWindow, end } = await startPlatform()
+afterAll(end)
+const { ask } = desktop
+const { open } = await createOtherWindows(desktop)
+const windows = createWindowManager(platform)
+const { focusWindow, focusForegroundApp, nativeActiveWindow, isOwnWindow } = windows
+
+const writer = { program: 'Writer', processId: process.pid }
+const may = await open({ title: 'Report May - Writer', ...writer })
+const april = await open({ title: 'Report April - Writer', ...writer })
+// It tells no process.
+const notes = await open({ title: 'Shopping', program: 'Notes' })
+
+test.each([
+  { why: 'behind one with almost the same title', name: 'Report May', id: may },
+  { why: 'minimized', name: 'the Notes app', id: notes, before: ['xdotool', 'windowminimize'] },
+  { why: 'on another workspace', name: 'april', id: april, before: ['wmctrl', '-t', '2', '-ir'] },
+])('a window comes to the front by name: $why', async ({ name, id, before: [...hide] = [] }) => {
+  if (hide.length > 0) await ask(...(hide as [string]), String(id))
+  expect(await focusWindow(name)).toMatchObject({ ok: true, confirmed: true })
+  expect(await nativeActiveWindow()).toMatchObject({ id })
+})
+
+test('a name that fits nothing says so and changes nothing', async () => {
+  const before = await windows.listOpenWindows()
+  const error = '"Spotify" isn\'t open.'
+  expect(await focusWindow(' Spotify ')).toEqual({ ok: false, absent: true, error })
+  expect(await windows.listOpenWindows()).toEqual(before)
+})
+
+test('our own message boxes are not typed into either', async () => {
+  const other = await nativeActiveWindow()
+  const answer = platform.dialog.showMessageBox({ type: 'info', title: 'Box', message: 'Well?' })
+  await desktop.waitForWindow('Box')
+  expect(isOwnWindow(await nativeActiveWindow())).toBe(true)
+  expect(await focusForegroundApp()).toMatchObject({ ok: true, confirmed: true, id: other?.id })
+  await ask('wmctrl', '-c', 'Box')
+  await answer
+})
+
+test('the main window is known as our own, also on a new browser, and is not typed into', async () => {
+  platform.app.on('render-process-gone', (_event, page) => page.reload())
+  const other = await nativeActiveWindow()
+  await openWindow('Main', '')
+  const first = await nativeActiveWindow()
+  expect([other, first].map(isOwnWindow)).toEqual([false, true])
+
+  process.kill(first?.pid as number, 'SIGKILL')
+  const second = await waitUntil('it is back', async () => {
+    const front = await nativeActiveWindow()
+    return front?.title === 'Main' && front.pid !== first?.pid && front
+  })
+  expect(isOwnWindow(second)).toBe(true)
+  expect(await focusForegroundApp()).toMatchObject({ ok: true, confirmed: true, id: other?.id })
+})

@@ -1,0 +1,40 @@
+import { setTimeout as wait } from 'node:timers/promises'
+import type { Platform } from '../platform/platform'
+import { createActivation } from './activation'
+import { createBrowsers } from './browsers'
+import { defaultExec, type Exec } from './commands'
+import { createInputGuards } from './inputGuards'
+import { createAppLauncher } from './launch'
+import { createMacApps } from './macApps'
+import { createWindowPlacement } from './placement'
+import { createWindowList } from './windowList'
+
+type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
+  exec?: Exec
+  platform?: string
+  sleep?: (ms: number) => Promise<unknown>
+}
+export type WindowManager = ReturnType<typeof createWindowManager>
+
+/** All that is done with the windows and applications of the user's desktop. */
+export const createWindowManager = ({
+  windowList,
+  isOwnProcess,
+  exec = defaultExec,
+  platform = process.platform,
+  sleep = wait,
+}: Dependencies) => {
+  const system = { exec, platform, sleep }
+  const windows = createWindowList({ windowList, isOwnProcess, platform })
+  const macApps = createMacApps({ exec })
+  const activation = createActivation({ ...windows, ...macApps, ...system })
+  return {
+    ...windows,
+    ...macApps,
+    ...activation,
+    ...createWindowPlacement({ ...activation, ...system }),
+    ...createAppLauncher(system),
+    ...createBrowsers({ ...windows, ...macApps, ...system }),
+    ...createInputGuards({ ...windows, ...system }),
+  }
+}

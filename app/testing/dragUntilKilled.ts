@@ -1,0 +1,19 @@
+/** Drags back and forth with Control held, and says when the button is down. Only a kill ends it. */
+import { createLinuxPlatform } from '../main/platform/linux/linuxPlatform'
+import { startHands } from './hands'
+
+const { controller, posted } = await startHands(createLinuxPlatform())
+const drag = async (): Promise<void> => {
+  const path = [100, 500, 100].map((x) => ({ x, y: 100 }))
+  await controller.runActions([{ type: 'dragPath', path, modifiers: ['control'] }], {
+    postActionWait: false,
+  })
+  return drag()
+}
+const tellOnceDown = setInterval(() => {
+  // After the move to the start, Control and the button.
+  if (posted.length < 3) return
+  console.log('down')
+  clearInterval(tellOnceDown)
+}, 1)
+await drag()

@@ -1,0 +1,55 @@
+import { createClient, type XClient } from 'x11'
+import type { Desktop } from './desktop'
+
+type Look = {
+  title?: string
+  /** Told as old programs do, which know no other letters. */
+  latinTitle?: string
+  program?: string
+  processId?: number
+  /** Such as DOCK for a panel. */
+  type?: string
+}
+
+/** Windows as other programs have them, on the display that the process is on. */
+export const createOtherWindows = async ({ ask }: Pick<Desktop, 'ask'>) => {
+  const { X, root } = await new Promise<{ X: XClient; root: number }>((resolve, reject) => {
+    createClient({ shm: false }, (error, display) => {
+      if (display) resolve({ X: display.client, root: display.screen[0].root })
+      else reject(error)
+    })
+  })
+  const atom = (name: string) =>
+    new Promise<number>((resolve) => {
+      X.InternAtom(false, name, (_error, number) => {
+        resolve(number)
+        return true
+      })
+    })
+
+  /** Answers the window's id once it is in front. A panel never is. */
+  const open = async ({ title, latinTitle, program, processId, type }: Look) => {
+    const id = X.AllocID()
+    X.CreateWindow(id, root, 0, 0, 300, 200)
+    const write = async (name: string, kind: string, data: Buffer | number[]) =>
+      X.ChangeProperty(
+        0,
+        id,
+        await atom(name),
+        await atom(kind),
+        Array.isArray(data) ? 32 : 8,
+        data,
+      )
+    if (title) await write('_NET_WM_NAME', 'UTF8_STRING', Buffer.from(title))
+    if (latinTitle) await write('WM_NAME', 'STRING', Buffer.from(latinTitle, 'latin1'))
+    if (program) await write('WM_CLASS', 'STRING', Buffer.from(`instance\0${program}\0`))
+    if (processId) await write('_NET_WM_PID', 'CARDINAL', [processId])
+    const kind = `_NET_WM_WINDOW_TYPE_${type ?? 'NORMAL'}`
+    await write('_NET_WM_WINDOW_TYPE', 'ATOM', [await atom(kind)])
+    X.MapWindow(id)
+    if (type) await ask('xdotool', 'search', '--sync', '--onlyvisible', '--class', program ?? '')
+    else await ask('xdotool', 'windowactivate', '--sync', String(id))
+    return id
+  }
+  return { open, close: (id: number) => X.DestroyWindow(id) }
+}
