@@ -3,6 +3,8 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { type Page, startBrowser } from '../main/platform/linux/chromium/browser'
 import { benchChats } from './benchChats'
+import { benchHands } from './benchHands'
+import { benchTurn } from './benchTurn'
 import { medianMs, printTime } from './measure'
 import { startPlatform } from './platform'
 
@@ -15,7 +17,10 @@ const askNothing = ({ session }: Page) => session.ask('Runtime.evaluate', { expr
 
 await benchChats()
 
-const { desktop, platform, openWindow, end } = await startPlatform()
+const shell = await startPlatform({}, '3840x2160')
+const { desktop, platform, openWindow, end } = shell
+await benchHands(shell)
+await benchTurn(shell)
 
 const windowsInFront = spawn('xprop', ['-spy', '-root', '_NET_ACTIVE_WINDOW'], {
   env: desktop.env,

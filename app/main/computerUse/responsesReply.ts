@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { CuaActionSchema } from './cuaAction'
 
 /** A reply of a model that may use the computer. */
 export type NormalizedResponse = {
@@ -15,7 +16,12 @@ export type NormalizedResponse = {
   raw: unknown
 }
 export type ComputerCall = z.infer<typeof ComputerCallItem>
-export type FunctionCall = z.infer<typeof FunctionCallItem> & {
+export type SafetyCheck = z.infer<typeof SafetyCheckSchema>
+export type FunctionCall = {
+  callId: string
+  name: string
+  /** JSON text from some services. */
+  arguments: string | Record<string, unknown>
   /** How many of the computer call's actions the model wrote before it. */
   beforeAction: number
 }
@@ -81,13 +87,18 @@ const Texts = z
   .catch([])
   .transform((parts) => parts.flatMap(({ text }) => text || []))
 
-const AnyRecord = z.record(z.string(), z.unknown())
+/** Goes back as it came, once the user or their settings have allowed the actions. */
+const SafetyCheckSchema = z.looseObject({
+  id: z.string(),
+  code: z.string().nullish(),
+  message: z.string().nullish(),
+})
 const ComputerCallItem = z
   .object({
     call_id: z.string(),
-    actions: z.array(AnyRecord).nullish(),
-    action: AnyRecord.nullish(),
-    pending_safety_checks: z.array(AnyRecord).nullish(),
+    actions: z.array(CuaActionSchema).nullish(),
+    action: CuaActionSchema.nullish(),
+    pending_safety_checks: z.array(SafetyCheckSchema).nullish(),
   })
   .transform(({ call_id, actions, action, pending_safety_checks }) => ({
     callId: call_id,

@@ -1,11 +1,11 @@
-import type { ImageBlockParam, MessageCreateParams } from '@anthropic-ai/sdk/resources/messages'
+import type { MessageCreateParams } from '@anthropic-ai/sdk/resources/messages'
 import { z } from 'zod'
 import { expectJson } from './expectJson'
+import { imageBlock, messagesEndpoint } from './messagesInterface'
 import { type AdapterDependencies, logAnswer, logRequest, type TextRequest } from './textRequest'
 import { usageFromAnthropic } from './usageReaders'
 
 const MAX_TOKENS = 1024
-const MEDIA_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'] as const
 
 type Request = TextRequest & { runId?: string | null; providerLabel?: string }
 
@@ -15,14 +15,8 @@ export const createLlmAnthropic = ({ postModelRequest }: AdapterDependencies) =>
 
   return async ({ runId, providerLabel = 'Anthropic', ...request }: Request) => {
     const { model, system, userText, imageDataUrl, usageSink, debug, debugTag } = request
-    const url = `${request.baseUrl.replace(/\/$/, '')}/v1/messages`
-    const headers = {
-      'content-type': 'application/json',
-      'x-api-key': request.apiKey,
-      'anthropic-version': '2023-06-01',
-      ...(runId && { 'x-velmo-run-id': runId }),
-    }
-    const picture = imageDataUrl ? [imageBlock(imageDataUrl)] : []
+    const { url, headers } = messagesEndpoint({ ...request, runId })
+    const picture = imageDataUrl ? [imageBlock(imageDataUrl, 'Anthropic')] : []
     const body: MessageCreateParams = {
       model,
       max_tokens: MAX_TOKENS,
@@ -48,10 +42,3 @@ export const createLlmAnthropic = ({ postModelRequest }: AdapterDependencies) =>
 const ReplySchema = z.object({
   content: z.array(z.object({ type: z.string(), text: z.string().catch('') })),
 })
-
-const imageBlock = (dataUrl: string): ImageBlockParam => {
-  const mediaType = MEDIA_TYPES.find((type) => dataUrl.startsWith(`data:${type};base64,`))
-  if (!mediaType) throw new Error('Anthropic: unsupported screenshot data URL format.')
-  const data = dataUrl.slice(dataUrl.indexOf(',') + 1)
-  return { type: 'image', source: { type: 'base64', media_type: mediaType, data } }
-}

@@ -3,6 +3,7 @@ import type { ChatCompletionCreateParams } from 'openai/resources/chat/completio
 import type { ResponseCreateParams } from 'openai/resources/responses/responses'
 import { expect, onTestFinished, test } from 'vitest'
 import { startModelService } from '.'
+import { whyRefused } from './refusals'
 
 const picture = 'data:image/png;base64,AAAA'
 const usage = { input: 1, output: 2, cacheRead: 30, cacheWrite: 400 }
@@ -59,6 +60,23 @@ const responses: ResponseCreateParams = {
   ],
 }
 
+/** Calls the computer before it calls a function, and waits for both. */
+const usesComputer = {
+  actions: [
+    { type: 'click' as const, button: 'wheel' as const, x: 1, y: 2, keys: ['shift', 'alt'] },
+    { type: 'scroll' as const, x: 3, y: 4, scroll_x: 0, scroll_y: -200 },
+    {
+      type: 'drag' as const,
+      path: [
+        { x: 1, y: 2 },
+        { x: 5, y: 5 },
+        { x: 3, y: 4 },
+      ],
+    },
+  ],
+  calls: [{ name: 'newTab', args: {} }],
+}
+
 const functionCall = { name: 'launchApp', arguments: '{"name":"Notes"}' }
 const messagesReply = {
   content: [
@@ -112,4 +130,52 @@ test.each([
   })
   expect(await answer.json()).toMatchObject(reply)
   expect(answer.headers.has('x-velmo-cost-usd-micros')).toBe(address === 'velmoBaseUrl')
+})
+
+test('the computer is used in the words of each interface', async () => {
+  const service = await startModelService(() => usesComputer)
+  onTestFinished(service.end)
+  const ask = async (address: 'anthropicBaseUrl' | 'openaiBaseUrl', path: string) => {
+    const request = { method: 'POST', body: JSON.stringify({ model }) }
+    return (await fetch(service.addresses[address] + path, request)).json()
+  }
+  const toolset_name = 'computer'
+  expect(await ask('anthropicBaseUrl', '/v1/messages')).toMatchObject({
+    content: [
+      { toolset_name, name: 'middle_click', input: { coordinate: [1, 2], text: 'shift+alt' } },
+      { toolset_name, name: 'scroll', input: { scroll_direction: 'up', scroll_amount: 2 } },
+      { toolset_name, input: { start_coordinate: [1, 2], coordinate: [3, 4] } },
+      { name: 'newTab' },
+    ],
+  })
+  expect(await ask('openaiBaseUrl', '/responses')).toMatchObject({
+    output: [{ type: 'computer_call', actions: usesComputer.actions }, { name: 'newTab' }],
+  })
+})
+
+const toolUse = { type: 'tool_use', id: 'a', name: 'wait', input: {}, toolset_name: 'computer' }
+const toolResult = { type: 'tool_result', tool_use_id: 'a', toolset_name: 'computer' }
+const call = { type: 'function_call', call_id: 'a', name: 'newTab', arguments: '{}' }
+const output = { type: 'function_call_output', call_id: 'a', output: 'Done' }
+const madeUpCall = { type: 'computer_call', call_id: 'a', actions: [] }
+const asked = (...content: object[]) => ({ role: 'assistant', content })
+const told = (...content: object[]) => ({ role: 'user', content })
+
+test.each([
+  { path: '/anthropic/v1/messages', messages: [asked(toolUse), told(toolResult)], refusal: null },
+  { path: '/anthropic/v1/messages', messages: [asked(toolUse)], refusal: 'No answer' },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [asked(toolUse), told({ ...toolResult, toolset_name: null })],
+    refusal: 'no call for this answer',
+  },
+  { path: '/anthropic/v1/messages', messages: [asked()], refusal: 'no content' },
+  { path: '/openai/v1/responses', input: [call, output], refusal: null },
+  { path: '/openai/v1/responses', input: [call], refusal: 'No answer' },
+  { path: '/openai/v1/responses', input: [output], refusal: 'no call for this answer' },
+  { path: '/meta/v1/responses', input: [madeUpCall], refusal: 'Only the model' },
+])('$path with $messages$input: $refusal', ({ path, refusal, ...body }) => {
+  const reason = whyRefused({ path, body }, new Map())
+  if (refusal) expect(reason).toContain(refusal)
+  else expect(reason).toBeNull()
 })

@@ -3,8 +3,10 @@ import { createServer, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
+import type { ModelAction } from './computerActions'
+import { callsIn, type OpenCalls, whyRefused } from './refusals'
 import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'
-import { lacksTheWordJson, type ReceivedRequest, readRequest } from './request'
+import { isRecord, type ReceivedRequest, readRequest } from './request'
 
 export type { ReceivedRequest } from './request'
 
@@ -14,8 +16,15 @@ export type ModelAnswer = string | Words | Refusal | OtherBody
 
 type Words = {
   text?: string
-  /** Functions that the model calls. Text as `args` is sent as it is, even when it is no JSON. */
-  calls?: { name: string; args: unknown }[]
+  /** What the model does with the computer, before it calls any function. */
+  actions?: ModelAction[]
+  /** About these actions. Only the Responses interface has them. */
+  safetyChecks?: Reply['safetyChecks']
+  /**
+   * Functions that the model calls. Text as `args` is sent as it is, even when it is no JSON. The Messages interface
+   * also has sets of tools.
+   */
+  calls?: { name: string; args: unknown; toolset?: string }[]
   usage?: Partial<Reply['usage']>
   /** Only half of the answer arrives. Then the connection breaks, or nothing more comes. */
   afterHalf?: 'break' | 'hang'
@@ -43,6 +52,8 @@ const HOSTED_COSTS = {
 /** All model providers on one port of this computer, with a script in the place of the model. */
 export const startModelService = async (script: ModelScript) => {
   const requests: ReceivedRequest[] = []
+  /** By the reply that made them. A conversation that begins has none. */
+  const callsOf = new Map<unknown, OpenCalls>([[undefined, new Map()]])
 
   const server = createServer(async (incoming, response) => {
     // None when the program stopped while it was still sending.
@@ -50,8 +61,12 @@ export const startModelService = async (script: ModelScript) => {
     if (!body) return
     const request = readRequest(incoming, body)
     const number = requests.push(request)
-    const answer = await answerTo(request, script)
-    send(response, request, writeAnswer(request, answer, number))
+    const refusal = whyRefused(request, callsOf.get(request.body.previous_response_id))
+    const answer = refusal ? { status: 400, error: refusal } : await answerTo(request, script)
+    const written = writeAnswer(request, answer, number)
+    const reply = isRecord(written.body) ? written.body : {}
+    if (reply.id) callsOf.set(reply.id, callsIn([reply.output].flat()))
+    send(response, request, written)
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')
@@ -76,9 +91,6 @@ export const startModelService = async (script: ModelScript) => {
 
 const answerTo = async (request: ReceivedRequest, script: ModelScript): Promise<ModelAnswer> => {
   if (!ENDPOINTS[request.path]) return { status: 404, error: `There is no ${request.path}` }
-  if (lacksTheWordJson(request.body)) {
-    return { status: 400, error: 'In JSON mode the messages must contain the word "json"' }
-  }
   try {
     return await script(request)
   } catch (error) {
@@ -93,11 +105,13 @@ const writeAnswer = (request: ReceivedRequest, answer: ModelAnswer, number: numb
   if (typeof answer === 'string') return writeAnswer(request, { text: answer }, number)
   if ('body' in answer) return { status: 200, ...answer }
   if ('error' in answer) return { status: answer.status, body: errorBody(request, answer) }
-  const { text = '', calls = [], usage, afterHalf } = answer
+  const { text = '', actions = [], safetyChecks = [], calls = [], usage, afterHalf } = answer
   const body = ENDPOINTS[request.path]?.({
     id: `reply_${number}`,
     model: String(request.body.model),
     text,
+    actions,
+    safetyChecks,
     calls: calls.map((call, index) => ({ id: `call_${number}_${index}`, ...call })),
     usage: { ...USAGE, ...usage },
   })

@@ -1,6 +1,6 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
 
-type Json = Record<string, unknown>
+export type Json = Record<string, unknown>
 
 /** A request to a model as a script or a test looks at it, whatever the shape it came in. */
 export type ReceivedRequest = {
@@ -10,8 +10,12 @@ export type ReceivedRequest = {
   system: string
   /** All that the model was told since its last answer. */
   text: string
-  /** The newest picture among that, as a data URL. */
+  /** The pictures among that, as data URLs. */
+  images: string[]
+  /** The newest of them. */
   image: string | null
+  /** What it was told of its calls, by their ids. A use of the computer may be answered by a picture alone. */
+  answers: Record<string, string>
 }
 
 export const readRequest = (
@@ -22,25 +26,28 @@ export const readRequest = (
   const messages = [body.messages ?? body.input].flat().filter(isRecord)
   const isSystem = ({ role }: Json) => role === 'system'
   const lastAnswer = messages.findLastIndex(({ role }) => role === 'assistant')
-  const told = contentOf(messages.slice(lastAnswer + 1).filter((message) => !isSystem(message)))
+  const news = messages.slice(lastAnswer + 1).filter((message) => !isSystem(message))
+  const images = contentOf(news).filter(isPicture)
   const system = [body.system, body.instructions, messages.filter(isSystem)]
   return {
     path,
     headers,
     body,
     system: contentOf(system).join('\n'),
-    text: told.filter((part) => !isPicture(part)).join('\n'),
-    image: told.findLast(isPicture) ?? null,
+    text: wordsOf(news),
+    images,
+    image: images.at(-1) ?? null,
+    answers: Object.fromEntries(
+      news.flatMap(partsOf).flatMap((part) => {
+        const id = part.tool_use_id ?? (part.output && part.call_id)
+        return id ? [[id, wordsOf(part)]] : []
+      }),
+    ),
   }
 }
 
-/** The services refuse this, since a model in JSON mode that was not told of JSON may never end its answer. */
-export const lacksTheWordJson = ({ messages, input, response_format, text }: Json) =>
-  JSON.stringify([response_format, text]).includes('"json_object"') &&
-  !/json/i.test(contentOf(messages ?? input).join('\n'))
-
 /** The texts and pictures in a message. Each shape nests them under names of its own. */
-const contentOf = (part: unknown): string[] => {
+export const contentOf = (part: unknown): string[] => {
   if (typeof part === 'string') return [part]
   if (Array.isArray(part)) return part.flatMap(contentOf)
   if (!isRecord(part)) return []
@@ -49,7 +56,14 @@ const contentOf = (part: unknown): string[] => {
     part.content ?? part.output ?? part.text ?? part.source ?? part.image_url ?? part.url,
   )
 }
+const wordsOf = (part: unknown) =>
+  contentOf(part)
+    .filter((content) => !isPicture(content))
+    .join('\n')
 const isPicture = (part: string) => part.startsWith('data:image/')
 
-const isRecord = (value: unknown): value is Json =>
+/** What a message holds, or the item itself where the shape has no message around it. */
+export const partsOf = (message: Json) => [message.content ?? message].flat().filter(isRecord)
+
+export const isRecord = (value: unknown): value is Json =>
   typeof value === 'object' && value !== null && !Array.isArray(value)

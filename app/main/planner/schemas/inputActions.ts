@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { toStrictJsonSchema } from './strictJsonSchema'
+import { toStrictParameters } from './strictJsonSchema'
 
 const AFTER_MS =
   'Extra milliseconds to wait after this action before the next action or screenshot, e.g. for a page or app to load (capped at 10000).'
@@ -40,10 +40,7 @@ export const InputActionSchema = z.discriminatedUnion('type', [
 
 /** One strict function tool for each action, its `type` being the tool's name. */
 export const buildActionToolDefs = () =>
-  InputActionSchema.options.map((option) => {
-    const { properties: { type, ...properties } = {}, required } = z.toJSONSchema(option)
-    return {
-      name: option.shape.type.value,
-      parameters: toStrictJsonSchema({ type: 'object', properties, required }),
-    }
-  })
+  InputActionSchema.options.map(({ shape: { type, ...fields } }) => ({
+    name: type.value,
+    parameters: toStrictParameters(fields),
+  }))

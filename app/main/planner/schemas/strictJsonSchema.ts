@@ -1,3 +1,5 @@
+import { z } from 'zod'
+
 type JsonSchema = Record<string, unknown>
 
 /** Keywords that strict function calling refuses. The call is checked for them when it comes back. */
@@ -10,6 +12,14 @@ export const STRICT_UNSUPPORTED_KEYS: readonly string[] = [
   'pattern',
   'format',
 ]
+
+/** What a strict function tool takes, when it takes these fields. */
+export const toStrictParameters = (
+  fields: z.ZodRawShape,
+): { type: 'object'; [keyword: string]: unknown } => {
+  const { properties, required } = z.toJSONSchema(z.object(fields))
+  return { type: 'object', ...toStrictJsonSchema({ properties, required }) }
+}
 
 /** The schema as strict function calling takes it: all properties required, the optional ones nullable. */
 export const toStrictJsonSchema = ({

@@ -1,0 +1,49 @@
+import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
+import { imageBlock } from '../../modelAccess/messagesInterface'
+import type { Rectangle } from '../../platform/desktop'
+import type { Capture, CuaDriverOptions } from '../computerUseDriver'
+import { type View, viewWithin } from '../modelView'
+
+/** Clicks hit best on pictures of about this width, and the service refuses those that are much wider. */
+const STANDARD_DISPLAY = { width: 1280, height: 800 }
+/** In pixels of the capture. Less than this tells the model nothing. */
+const MIN_ZOOM_SIDE = 8
+
+export type Frame = View & { image: ImageBlockParam }
+
+export type ImageOptions = Pick<CuaDriverOptions, 'resize'> & {
+  crop: (dataUrl: string, rectangle: Rectangle) => string
+}
+
+export const viewOf = (capture: Capture) => viewWithin(STANDARD_DISPLAY, capture)
+
+/** Puts captures into messages. */
+export const createPictures = ({ resize, crop }: ImageOptions) => {
+  const prepImage = (capture: Capture): Frame => {
+    const { imageDataUrl = '' } = capture
+    const view = viewOf(capture)
+    const isWhole = view.scale.x === 1
+    return { ...view, image: blockOf(isWhole ? imageDataUrl : resize(imageDataUrl, view.display)) }
+  }
+
+  /** A part of the capture from its own pixels, as large as the whole is shown. */
+  const zoomImage = (capture: Capture, rect: Rectangle) => {
+    const { imageDataUrl = '' } = capture
+    const { size, display } = viewOf(capture)
+    const x = clamp(rect.x, 0, size.width - 1)
+    const y = clamp(rect.y, 0, size.height - 1)
+    const width = Math.min(rect.width, size.width - x)
+    const height = Math.min(rect.height, size.height - y)
+    if (Math.min(width, height) < MIN_ZOOM_SIDE) {
+      throw new Error('zoom region is empty or outside the screen')
+    }
+    const factor = Math.min(display.width / width, display.height / height)
+    const region = crop(imageDataUrl, { x, y, width, height })
+    return blockOf(resize(region, { width: width * factor, height: height * factor }))
+  }
+
+  return { prepImage, zoomImage }
+}
+
+const blockOf = (dataUrl: string) => imageBlock(dataUrl, 'Anthropic CU')
+const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))

@@ -1,0 +1,100 @@
+import { z } from 'zod'
+import type { Point, Rectangle } from '../../platform/desktop'
+import type { CuaAction } from '../cuaAction'
+import { isCuaControlTool, isCuaFunctionTool } from '../functionTools'
+import type { ComputerCall, FunctionCall, NormalizedResponse } from '../responsesReply'
+import { mapAnthropicAction } from './members'
+
+export type AnthropicReply = ReturnType<typeof readReply>
+export type ToolUse = z.infer<typeof ToolUseSchema>
+
+/** The share that one use of the computer has in the batch of its reply. */
+export type ComputerBlock = {
+  id: string
+  member: string
+  firstActionIndex: number
+  actionCount: number
+  /** The region to look at more closely, in pixels of the capture. */
+  zoomRect: Rectangle | null
+}
+export type AnthropicResponse = NormalizedResponse & {
+  computerCall: (ComputerCall & { blocks: ComputerBlock[] }) | null
+  /** Tools that there are not. */
+  unknownCalls: string[]
+}
+
+/** What the driver needs of a reply, checked. */
+export const readReply = (raw: unknown) => {
+  const { id, stop_reason: stopReason, content } = ReplySchema.parse(raw)
+  const blocksOf = (type: string) => content.filter((block) => block.type === type)
+  const texts = blocksOf('text').map((block) => TextSchema.parse(block).text)
+  return {
+    id,
+    stopReason,
+    /** As it was received, and as it must be sent back. */
+    content,
+    text: texts.filter(Boolean).join(' ').trim(),
+    toolUses: blocksOf('tool_use').map((block) => ToolUseSchema.parse(block)),
+    raw,
+  }
+}
+
+/** What a reply says and asks for. All uses of the computer are one batch, at the scale of the picture it is about. */
+export const normalizeAnthropic = (
+  { id, text, toolUses, raw }: AnthropicReply,
+  scale: Point,
+): AnthropicResponse => {
+  const actions: CuaAction[] = []
+  const blocks: ComputerBlock[] = []
+  const functionCalls: FunctionCall[] = []
+  const unknownCalls: string[] = []
+  for (const toolUse of toolUses) {
+    const { id, name, input } = toolUse
+    const member = memberOf(toolUse)
+    if (member !== null) {
+      const own = mapAnthropicAction(member, input, scale)
+      const zoomRect = own[0]?.rect ?? null
+      const firstActionIndex = actions.length
+      blocks.push({ id, member, firstActionIndex, actionCount: own.length, zoomRect })
+      actions.push(...own)
+    } else if (isCuaFunctionTool(name) || isCuaControlTool(name)) {
+      functionCalls.push({ callId: id, name, arguments: input, beforeAction: actions.length })
+    } else {
+      unknownCalls.push(name)
+    }
+  }
+  const last = blocks.at(-1)
+  const done = !last && functionCalls.length === 0
+  return {
+    responseId: id,
+    reasoning: text && !done ? [text] : [],
+    message: done ? text : '',
+    computerCall: last ? { callId: last.id, actions, pendingSafetyChecks: [], blocks } : null,
+    functionCall: functionCalls[0] ?? null,
+    functionCalls,
+    unknownCalls,
+    done,
+    raw,
+  }
+}
+
+/** What of the computer is used, if it is. An earlier form of the tool names it in the input. */
+const memberOf = ({ name, toolset_name, input }: ToolUse) => {
+  if (toolset_name === 'computer') return name
+  if (name !== 'computer') return null
+  return typeof input.action === 'string' ? input.action : ''
+}
+
+const Text = z.string().catch('')
+const TextSchema = z.object({ text: Text })
+const ToolUseSchema = z.object({
+  id: Text,
+  name: Text,
+  input: z.record(z.string(), z.unknown()).catch({}),
+  toolset_name: z.string().nullish().catch(null),
+})
+const ReplySchema = z.object({
+  id: z.string().nullable().catch(null),
+  stop_reason: z.string().nullable().catch(null),
+  content: z.array(z.looseObject({ type: z.string() })).catch([]),
+})

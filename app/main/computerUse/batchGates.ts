@@ -1,0 +1,155 @@
+import type { InputAction } from '../input/inputAction'
+import type { InputMonitor } from '../input/inputMonitor'
+import { normalizeKeyName, normalizeModifiers } from '../input/keyNames'
+import type { BrowserWindow } from '../platform/platform'
+import type { Debug } from '../state/debugLog'
+import {
+  elevatedWindowError,
+  type GuardedWindow,
+  ownUninstallerError,
+} from '../windows/inputGuards'
+import { planTypingFocus } from '../windows/typingFocus'
+import type { WindowManager } from '../windows/windowManager'
+
+/** What ends the program in front. On macOS Command+W only hides our window. */
+const QUIT_CHORDS: Partial<Record<string, { modifiers: string[]; key: string }[]>> = {
+  darwin: [
+    { modifiers: ['command'], key: 'q' },
+    { modifiers: ['command', 'alt'], key: 'escape' },
+  ],
+  win32: [{ modifiers: ['alt'], key: 'f4' }],
+}
+/** A click brings the keyboard to where it lands. */
+const CLICKS = ['clickAt', 'click', 'dragPath']
+const KEYS = ['typeText', 'keyTap']
+
+export type GateDependencies = {
+  platform?: string
+  windowManager: Pick<
+    WindowManager,
+    | 'nativeActiveWindow'
+    | 'isOwnWindow'
+    | 'focusWindow'
+    | 'focusForegroundApp'
+    | 'ownUninstallerInFront'
+    | 'elevatedInputTarget'
+  >
+  monitor: Pick<InputMonitor, 'during'>
+  getMainWindow: () => Pick<BrowserWindow, 'isDestroyed' | 'blur'> | null
+  debug: Debug
+}
+export type GateOptions = {
+  /** The application that the keys should reach. */
+  focusApp?: string | null
+  /** For a caller who knows what has the keyboard. */
+  skipFocusGate?: boolean
+}
+/** `error` is for the model. */
+type Refusal = { ok: false; error: string; failedIndex?: 0 }
+type HandOver = { ok: boolean; title?: string | null; owner?: string; error?: string }
+
+/** What stands between a model's batch and the desktop. A batch that is refused was not even begun. */
+export const createBatchGates = ({
+  platform = process.platform,
+  windowManager,
+  monitor,
+  getMainWindow,
+  debug,
+}: GateDependencies) => {
+  const refuseQuit = async (actions: InputAction[]): Promise<Refusal | null> => {
+    const chord = quitChordInBatch(actions, platform)
+    if (!chord) return null
+    const front = await windowManager.nativeActiveWindow()
+    if (front && !windowManager.isOwnWindow(front)) return null
+    const { frontmostApp = null, title = null } = front ?? {}
+    debug('cua.quitRefused', { chord, frontmostApp, title })
+    return { ok: false, error: quitError(chord) }
+  }
+
+  const refuseStrayKeys = async (focusApp: string | null): Promise<Refusal | null> => {
+    const { ok, error } = await monitor.during('space', () => ensureForegroundForTyping(focusApp))
+    if (ok) return null
+    const elevated = await windowManager.elevatedInputTarget(focusApp)
+    return elevated ? refuseElevated(elevated) : { ok: false, error: focusError(focusApp, error) }
+  }
+  const ensureForegroundForTyping = async (focusApp: string | null) => {
+    const front = await windowManager.nativeActiveWindow()
+    const { mode, intended } = planTypingFocus({
+      beforeLabel: front?.frontmostApp || front?.title,
+      beforeTitle: front?.title,
+      beforeOurs: windowManager.isOwnWindow(front),
+      focusApp,
+    })
+    const handOver = async (): Promise<HandOver> => {
+      if (mode === 'keep') return { ok: true, title: front?.title, owner: front?.frontmostApp }
+      if (mode === 'named') return windowManager.focusWindow(intended)
+      const mainWindow = getMainWindow()
+      if (!mainWindow?.isDestroyed()) mainWindow?.blur?.()
+      return windowManager.focusForegroundApp()
+    }
+    const result = await handOver()
+    const handedTo = result.title || result.owner || null
+    debug('cua.focusBeforeType', { mode, focusApp, ok: result.ok, handedTo })
+    return result
+  }
+
+  const refuseOwnUninstaller = async (): Promise<Refusal | null> => {
+    const uninstaller = await windowManager.ownUninstallerInFront()
+    if (!uninstaller) return null
+    debug('cua.uninstallRefused', namesOf(uninstaller))
+    return { ok: false, error: ownUninstallerError(uninstaller), failedIndex: 0 }
+  }
+  const refuseElevatedInFront = async () => {
+    const elevated = await windowManager.elevatedInputTarget()
+    return elevated && refuseElevated(elevated)
+  }
+  const refuseElevated = (window: GuardedWindow): Refusal => {
+    debug('cua.elevatedRefused', namesOf(window))
+    return { ok: false, error: elevatedWindowError(window), failedIndex: 0 }
+  }
+
+  /** Null when the batch may go on. */
+  const refuse = async (
+    actions: InputAction[],
+    { focusApp = null, skipFocusGate = false }: GateOptions = {},
+  ) => {
+    const mayStray = !skipFocusGate && cuaBatchTypesBeforeClicking(actions)
+    return (
+      // Before the keyboard goes anywhere, since that may bring our own window to the front.
+      (await refuseQuit(actions)) ??
+      (mayStray ? await refuseStrayKeys(focusApp) : null) ??
+      (await refuseOwnUninstaller()) ??
+      (await refuseElevatedInFront())
+    )
+  }
+  return { refuse }
+}
+
+/** The first chord that would end the program in front, as the model is told of it, or null. */
+export const quitChordInBatch = (actions: InputAction[], platform: string) => {
+  const chords = QUIT_CHORDS[platform] ?? []
+  for (const action of actions) {
+    if (action.type !== 'keyTap') continue
+    const key = normalizeKeyName(action.key)
+    const held = normalizeModifiers(action.modifiers) ?? []
+    const chord = chords.find(
+      ({ modifiers, key: last }) => key === last && modifiers.every((name) => held.includes(name)),
+    )
+    if (chord) return [...chord.modifiers, chord.key].join('+')
+  }
+  return null
+}
+
+/** Whether keys are pressed before any click has told where they belong. */
+export const cuaBatchTypesBeforeClicking = (actions: InputAction[]) => {
+  const first = actions.find(({ type }) => CLICKS.includes(type) || KEYS.includes(type))
+  return first !== undefined && KEYS.includes(first.type)
+}
+
+const quitError = (chord: string) =>
+  `${chord} was NOT executed: it would quit VelmoLink, the app this run is executing inside, and end the run. VelmoLink cannot be quit, closed or relaunched by the run. If the task needs VelmoLink restarted, call requestUserAction so the user does it by hand; otherwise continue with the rest of the task.`
+
+const focusError = (focusApp: string | null, reason = 'no focusable window') =>
+  `focus handoff${focusApp ? ` to "${focusApp}"` : ''} failed (${reason}) — the keyboard batch was NOT executed. Click inside the target window to focus it, then retype.`
+
+const namesOf = ({ app, title }: GuardedWindow) => ({ app: app || null, title: title || null })

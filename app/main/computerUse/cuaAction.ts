@@ -1,0 +1,39 @@
+import { z } from 'zod'
+
+const PointSchema = z.object({ x: z.number(), y: z.number() })
+const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number() })
+
+const orAbsent = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
+
+/** Leaves out the fields that are there but undefined. */
+export const onlyGiven = <Fields extends object>(fields: Fields) => {
+  const given = { ...fields }
+  for (const name in given) if (given[name] === undefined) delete given[name]
+  return given
+}
+
+/**
+ * What a model asks for, in the same words for every provider. All places are pixels of the capture. A field that
+ * makes no sense is left out, and an unknown type stays, so that the model can be told of it.
+ */
+export const CuaActionSchema = z
+  .object({
+    type: z.string().catch(''),
+    x: orAbsent(z.number()),
+    y: orAbsent(z.number()),
+    button: orAbsent(z.string()),
+    /** Those of a key press, or the ones held during a click, a scroll or a drag. */
+    keys: orAbsent(z.array(z.string())),
+    /** In pixels of what is scrolled, to the right and down. */
+    scroll_x: orAbsent(z.number()),
+    scroll_y: orAbsent(z.number()),
+    path: orAbsent(z.array(PointSchema)),
+    text: orAbsent(z.string()),
+    ms: orAbsent(z.number()),
+    /** The part of the screen that is looked at more closely. */
+    rect: orAbsent(RectangleSchema),
+  })
+  .catch({ type: '' })
+  .transform(onlyGiven)
+
+export type CuaAction = z.infer<typeof CuaActionSchema>

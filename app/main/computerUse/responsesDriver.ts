@@ -1,0 +1,117 @@
+import type {
+  Capture,
+  ComputerUseDriver,
+  CuaDriverOptions,
+  NextArgs,
+  ResumeArgs,
+  StartArgs,
+} from './computerUseDriver'
+import { buildGoalText, PAUSED_CALL_OUTPUT } from './instructions'
+import {
+  computerOutput,
+  functionOutput,
+  imageItem,
+  madeUpScreenshot,
+  textItem,
+  userMessage,
+  userTexts,
+} from './responses/inputItems'
+import { createTurnRequest, type Turn } from './responses/request'
+import { viewOf } from './responses/view'
+import { normalizeResponse } from './responsesReply'
+
+const NOT_RUN =
+  'Not executed — the app runs one tool call per turn. Call this tool again if you still need it.'
+
+/** Speaks the Responses interface: the service remembers the conversation, and each request goes on with it. */
+export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDriver => {
+  const { settingsState, debug, resize } = options
+  const { model, usage, sendTurn } = createTurnRequest(options)
+  const takesMadeUpCalls = settingsState.provider !== 'meta' && !settingsState.cuaLegacyComputerTool
+
+  let screen = { ...viewOf({}), imageUrl: '' }
+  let lastReply = normalizeResponse({})
+
+  const lookAt = (capture: Capture) => {
+    const { imageDataUrl = '' } = capture
+    const view = viewOf(capture)
+    const isWhole = view.scale.x === 1
+    screen = { ...view, imageUrl: isWhole ? imageDataUrl : resize(imageDataUrl, view.display) }
+  }
+  const takeTurn = async (turn: Turn) => {
+    lastReply = await sendTurn(turn, screen)
+    return lastReply
+  }
+
+  const start = async (args: StartArgs) => {
+    lookAt(args)
+    const goal = textItem(buildGoalText({ ...options, ...args }))
+    return takeTurn({
+      input: takesMadeUpCalls
+        ? [userMessage(goal), ...madeUpScreenshot(screen.imageUrl)]
+        : [userMessage(goal, imageItem(screen.imageUrl))],
+      reasoning: { summary: 'concise' },
+      ...(args.replyOnly && { tool_choice: 'none' }),
+    })
+  }
+
+  const next = async (args: NextArgs) => {
+    const { functionOutputs = [], imageDataUrl, userText, actionError, recitation } = args
+    if (userText && imageDataUrl) {
+      throw new Error(
+        'userText images are unsupported on the Responses computer tool (mid-run input_image 400s); send text only',
+      )
+    }
+    if (imageDataUrl) lookAt(args)
+
+    // The service refuses a request that leaves any call of the last reply without an answer.
+    const computerCallId = args.callId ?? lastReply.computerCall?.callId
+    const notRun = lastReply.functionCalls.filter(
+      (call) => !functionOutputs.some(({ callId }) => callId === call.callId),
+    )
+    if (notRun.length > 0) debug?.('cua.parallelCallsStubbed', { count: notRun.length })
+
+    const error = actionError && `Action error: ${actionError}`
+    const note = [error, args.note].filter(Boolean).join('\n')
+    return takeTurn({
+      previous_response_id: args.previousResponseId,
+      input: [
+        ...functionOutputs.map(({ callId, output }) => functionOutput(callId, output)),
+        ...(computerCallId
+          ? [computerOutput(computerCallId, screen.imageUrl, args.acknowledgedSafetyChecks)]
+          : []),
+        ...notRun.map(({ callId }) => functionOutput(callId, NOT_RUN)),
+        ...(imageDataUrl && !computerCallId ? madeUpScreenshot(screen.imageUrl) : []),
+        ...userTexts(userText, functionOutputs.length && !error ? '' : note, recitation),
+      ],
+    })
+  }
+
+  const resume = async (args: ResumeArgs) => {
+    lookAt(args)
+    const { functionCalls, computerCall } = lastReply
+    const output = args.callOutput || PAUSED_CALL_OUTPUT
+    return takeTurn({
+      previous_response_id: args.previousResponseId,
+      input: [
+        ...functionCalls.map(({ callId }) => functionOutput(callId, output)),
+        ...(computerCall
+          ? [computerOutput(computerCall.callId, screen.imageUrl)]
+          : madeUpScreenshot(screen.imageUrl)),
+        ...userTexts(args.note),
+      ],
+      ...(args.replyOnly && { tool_choice: 'none' }),
+    })
+  }
+
+  return {
+    start,
+    next,
+    ...(takesMadeUpCalls && { resume }),
+    displaySize: () => screen.display,
+    model,
+    usage,
+    userTextImages: false,
+    toolResultScreenshot: takesMadeUpCalls,
+  }
+}

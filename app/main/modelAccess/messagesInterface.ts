@@ -1,0 +1,24 @@
+import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
+
+const MEDIA_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'] as const
+
+type Access = { baseUrl: string; apiKey: string; runId?: string | null }
+
+/** Where the Anthropic Messages interface is, and who asks there. */
+export const messagesEndpoint = ({ baseUrl, apiKey, runId }: Access) => ({
+  url: `${baseUrl.replace(/\/+$/, '')}/v1/messages`,
+  headers: {
+    'content-type': 'application/json',
+    'x-api-key': apiKey,
+    'anthropic-version': '2023-06-01',
+    ...(runId && { 'x-velmo-run-id': runId }),
+  },
+})
+
+/** A screenshot as this interface takes it. An error begins with the caller's name. */
+export const imageBlock = (dataUrl: string, caller: string): ImageBlockParam => {
+  const mediaType = MEDIA_TYPES.find((type) => dataUrl.startsWith(`data:${type};base64,`))
+  const data = dataUrl.slice(dataUrl.indexOf(',') + 1)
+  if (!mediaType || !data) throw new Error(`${caller}: unsupported screenshot data URL format.`)
+  return { type: 'image', source: { type: 'base64', media_type: mediaType, data } }
+}

@@ -1,0 +1,67 @@
+import { contentOf, isRecord, type Json, partsOf, type ReceivedRequest } from './request'
+
+/** The form in which each call wants its answer, by the call's id. */
+export type OpenCalls = Map<string, string>
+
+const ANSWERS: Record<string, string> = {
+  function_call: 'function_call_output',
+  computer_call: 'computer_call_output',
+  tool_use: 'tool_result',
+}
+
+/** Why the real services would refuse a request. The earlier calls are those of the reply that it continues. */
+export const whyRefused = (
+  { path, body }: Pick<ReceivedRequest, 'path' | 'body'>,
+  earlierCalls?: OpenCalls,
+) => {
+  const messages = [body.messages ?? body.input].flat().filter(isRecord)
+  const parts = messages.flatMap(partsOf)
+  const has = (type: string) => parts.some((part) => part.type === type)
+
+  // A model in JSON mode that was not told of JSON may never end its answer.
+  if (isJsonMode(body) && !/json/i.test(contentOf(body.messages ?? body.input).join('\n'))) {
+    return 'In JSON mode the messages must contain the word "json"'
+  }
+  if (messages.some(({ content }) => Array.isArray(content) && content.length === 0)) {
+    return 'A message has no content'
+  }
+  if (body.previous_response_id && has('input_image')) {
+    return 'Only the opening message may hold a picture'
+  }
+  if (path.startsWith('/meta/')) {
+    if (body.truncation) return 'This account has no truncation'
+    if (body.tool_choice) return 'The model always chooses its tools itself'
+    if (has('computer_call')) return 'Only the model may call the computer'
+  }
+  return earlierCalls ? wrongAnswers(messages, earlierCalls) : null
+}
+const isJsonMode = ({ response_format, text }: Json) =>
+  JSON.stringify([response_format, text]).includes('"json_object"')
+
+/** Each call is answered before the model's next words, in its own form, and nothing else is answered. */
+const wrongAnswers = (messages: Json[], earlierCalls: OpenCalls) => {
+  const open = new Map(earlierCalls)
+  for (const message of messages) {
+    if (message.role === 'assistant' && open.size) break
+    const parts = partsOf(message)
+    for (const part of parts) {
+      if (!isAnswer(part)) continue
+      const id = callId(part)
+      if (open.get(id) !== form(part.type, part)) return `There is no call for this answer: ${id}`
+      open.delete(id)
+    }
+    for (const [id, answer] of callsIn(parts)) open.set(id, answer)
+  }
+  return open.size ? `No answer was given to ${[...open.keys()].join(', ')}` : null
+}
+
+export const callsIn = (parts: unknown[]): OpenCalls =>
+  new Map(
+    parts.filter(isRecord).flatMap((part) => {
+      const answer = ANSWERS[String(part.type)]
+      return answer ? [[callId(part), form(answer, part)]] : []
+    }),
+  )
+const isAnswer = ({ type }: Json) => Object.values(ANSWERS).includes(String(type))
+const callId = ({ call_id, tool_use_id, id }: Json) => String(call_id ?? tool_use_id ?? id)
+const form = (type: unknown, { toolset_name }: Json) => `${type} ${toolset_name ?? ''}`
