@@ -1,62 +1,57 @@
 import { loadEnvFile } from './loadEnv'
 import { choosePlatform } from './platform/choosePlatform'
-import type { BrowserWindow, Platform } from './platform/platform'
+import type { Platform } from './platform/platform'
+import { installProcessDiagnostics } from './shell/processDiagnostics'
+import { migrateUserData } from './shell/userDataMigration'
+import { summarizeError } from './state/debugLog'
 
 /**
- * How the main process starts, shows its window and ends. The parts of the program are made in
- * `registerIpc`, where a new one belongs; here stands only what concerns the process as a whole.
+ * The life of the main process, from its first step to its last. The parts of the program are made in
+ * `registerIpc`, where a new one belongs.
  */
-const start = async (platform: Platform) => {
-  const { app, ipcMain, safeStorage } = platform
-  let envFileError: unknown
-  try {
-    loadEnvFile(app.getAppPath())
-  } catch (error) {
-    envFileError = error
+const run = async (platform: Platform) => {
+  const { app } = platform
+  // The program starts all the same, and logs them once it can.
+  const failures: { tag: string; error: unknown }[] = []
+  const attempt = async (tag: string, step: () => unknown) => {
+    try {
+      await step()
+    } catch (error) {
+      failures.push({ tag, error })
+    }
   }
+
+  await attempt('app.envFileUnread', () => loadEnvFile(app.getAppPath()))
   // The data folder follows the name: a source checkout has one of its own.
   if (!app.isPackaged) app.setName('VelmoLink-Dev')
+  // Each data folder has one process, which is told of this start and shows its window.
   if (!app.requestSingleInstanceLock()) return app.quit()
 
-  const ready = app.whenReady()
-  // Loaded only after the `.env` file, since some modules read the environment.
-  const { registerIpc } = await import('./registerIpc')
-  const { installProcessDiagnostics } = await import('./shell/processDiagnostics')
-  const { bringToFront, createMainWindow } = await import('./shell/mainWindow')
-  const { summarizeError } = await import('./state/debugLog')
-  await ready
+  // Most of the program loads only here, while the system gets ready.
+  const [{ registerIpc }] = await Promise.all([import('./registerIpc'), app.whenReady()])
+  // Before anything reads the data folder.
+  await attempt('app.formerDataNotCopied', () =>
+    migrateUserData({ userDataPath: app.getPath('userData'), appName: app.getName() }),
+  )
+  const { debug, diagnostics, mainWindow, tray } = registerIpc(platform)
+  installProcessDiagnostics({ app, debug, diagnostics, getMainWindow: mainWindow.get })
+  debug('app.start', diagnostics.snapshot())
+  for (const { tag, error } of failures) debug(tag, summarizeError(error))
 
-  let mainWindow: BrowserWindow | null = null
-  let quitting = false
-  const getMainWindow = () => mainWindow
+  mainWindow.show()
+  app.on('second-instance', mainWindow.show)
+  app.on('activate', mainWindow.show)
 
-  const { debug, snapshot } = registerIpc({ app, ipcMain, safeStorage, getMainWindow })
+  // Only this ends the program, whatever the user closes.
   app.on('before-quit', () => {
-    quitting = true
+    mainWindow.letClose()
     debug('app.quit', {})
+    tray.destroy()
   })
-  installProcessDiagnostics({ app, debug, getMainWindow })
-  debug('app.start', snapshot())
-  if (envFileError) debug('app.envFileUnread', summarizeError(envFileError))
-
-  const showMainWindow = () => {
-    if (quitting) return
-    if (mainWindow) return bringToFront(mainWindow)
-    mainWindow = createMainWindow({
-      platform,
-      debug,
-      // Without a tray icon nothing could bring a hidden window back.
-      staysResident: () => false,
-      onClosed: () => {
-        mainWindow = null
-        app.quit()
-      },
-    })
-  }
-  showMainWindow()
-  app.on('second-instance', showMainWindow)
-  app.on('activate', showMainWindow)
+  platform.autoUpdater?.on('before-quit-for-update', mainWindow.letClose)
 }
 
-// As the process that watches mouse and keyboard, the program does nothing else.
-if (process.env.VL_INPUT_HOOK_WORKER !== '1') start(await choosePlatform())
+// As the process that watches mouse and keyboard, the program does nothing else. Electron does not get ready
+// before what is awaited here is there.
+if (process.env.VL_INPUT_HOOK_WORKER === '1') await import('./input/inputHookWorker')
+else run(await choosePlatform())

@@ -18,6 +18,9 @@ export type DesktopAgent = {
   on<Payload>(channel: EventChannel<Payload>, listener: (payload: Payload) => void): () => void
 }
 
+/** Of an update that has downloaded, or null without one. */
+type UpdateOffer = { version: string | null }
+
 /** No value fits it: a channel is used only once its types are written below. */
 type NotWrittenYet = Typed<'write the types of this channel in the table'>
 
@@ -122,8 +125,8 @@ export const IPC = {
     RestartApp: request('tools:restartApp'),
   },
   Updater: {
-    State: request('updater:state'),
-    Install: request('updater:install'),
+    State: request<void, UpdateOffer>('updater:state'),
+    Install: request<void, { ok: boolean }>('updater:install'),
   },
   Log: {
     RendererError: request<RendererErrorReport, { ok: true }>('log:rendererError'),
@@ -133,13 +136,13 @@ export const IPC = {
     Plan: event('events:plan'),
     RunState: event('events:runState'),
     StopRequested: event('events:stopRequested'),
-    Theme: event('events:theme'),
+    Theme: event<{ darkMode: boolean }>('events:theme'),
     AuthState: event('events:authState'),
     ProjectsState: event('events:projectsState'),
     MenuCommand: event('events:menuCommand'),
     ScheduleState: event('events:scheduleState'),
     ScheduleFire: event('events:scheduleFire'),
-    UpdateReady: event('events:updateReady'),
+    UpdateReady: event<UpdateOffer>('events:updateReady'),
     ConversationsChanged: event('events:conversationsChanged'),
     Message: event('events:message'),
     Driving: event('events:driving'),

@@ -2,29 +2,46 @@ import { expect, test } from 'vitest'
 import { rememberingPlatform } from '../../testing/rememberingPlatform'
 import { createMainWindow } from './mainWindow'
 
-const open = ({ staysResident = false } = {}) => {
+const open = ({ canBeHidden = true } = {}) => {
   const { platform, asked, windows } = rememberingPlatform()
-  createMainWindow({
-    platform,
+  const mainWindow = createMainWindow({
+    ...platform,
     debug: () => {},
-    staysResident: () => staysResident,
-    onClosed: () => asked.push(['closed']),
+    getBackgroundColor: () => '#202523',
+    canBeHidden: () => canBeHidden,
   })
-  return { asked, emit: windows[0]?.emit as (event: string, details?: object) => void }
+  mainWindow.show()
+  const emit = windows[0]?.emit as (event: string, details?: object) => void
+  return { mainWindow, asked, windows, emit }
 }
 
 test.each([
-  { staysResident: true, effect: [['refused'], ['window.hide']] },
-  { staysResident: false, effect: [] },
-])(
-  'a close only hides the window where the program stays: $staysResident',
-  ({ staysResident, effect }) => {
-    const { asked, emit } = open({ staysResident })
-    asked.length = 0
-    emit('close', { preventDefault: () => asked.push(['refused']) })
-    expect(asked).toEqual(effect)
+  { why: 'a closed window hides behind the tray icon', canBeHidden: true, effect: 'window.hide' },
+  {
+    why: 'without an icon to bring it back, it stays in the task bar',
+    canBeHidden: false,
+    effect: 'window.minimize',
   },
-)
+])('$why, and comes back as it was', ({ canBeHidden, effect }) => {
+  const { mainWindow, asked, windows, emit } = open({ canBeHidden })
+  asked.length = 0
+  emit('close', { preventDefault: () => asked.push(['refused']) })
+  mainWindow.show()
+  expect(asked).toEqual([['refused'], [effect], ['window.show'], ['window.focus']])
+  expect(windows).toHaveLength(1)
+})
+
+test('it closes when the program quits, and nothing brings it back', () => {
+  const { mainWindow, asked, windows, emit } = open()
+  mainWindow.letClose()
+  asked.length = 0
+  emit('close', { preventDefault: () => asked.push(['refused']) })
+  emit('closed')
+  mainWindow.show()
+  expect(asked).toEqual([])
+  expect(windows).toHaveLength(1)
+  expect(mainWindow.get()).toBeNull()
+})
 
 test.each([
   { url: 'https://velmo.test/news', opened: true },

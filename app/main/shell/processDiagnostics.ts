@@ -1,16 +1,24 @@
 import type { Application, BrowserWindow } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
+import type { Diagnostics } from '../state/diagnostics'
 
 type Dependencies = {
   app: Pick<Application, 'on'>
   debug: Debug
+  diagnostics: Pick<Diagnostics, 'offer'>
   getMainWindow: () => BrowserWindow | null
 }
 
 /** Whatever crashes is logged, and the process runs on: it is what the user's schedules rely on. */
-export const installProcessDiagnostics = ({ app, debug, getMainWindow }: Dependencies) => {
+export const installProcessDiagnostics = ({
+  app,
+  debug,
+  diagnostics,
+  getMainWindow,
+}: Dependencies) => {
   process.on('uncaughtException', (error) => {
     debug('app.uncaughtException', summarizeError(error))
+    diagnostics.offer({ trigger: 'uncaughtException', error })
   })
   process.on('unhandledRejection', (reason) => {
     debug('app.unhandledRejection', summarizeError(reason))
@@ -20,7 +28,8 @@ export const installProcessDiagnostics = ({ app, debug, getMainWindow }: Depende
   })
   app.on('render-process-gone', (_event, page, { reason, exitCode }) => {
     debug('app.rendererGone', { reason, exitCode, url: page.getURL() })
-    const isCrash = reason !== 'clean-exit' && reason !== 'killed'
-    if (isCrash && getMainWindow()?.webContents === page) page.reload()
+    if (reason === 'clean-exit' || reason === 'killed') return
+    diagnostics.offer({ trigger: 'rendererGone', error: `renderer ${reason} (exit ${exitCode})` })
+    if (getMainWindow()?.webContents === page) page.reload()
   })
 }

@@ -35,6 +35,7 @@ type Outcome =
   | { ok: false; skipped: 'already offered' | 'signed out' | 'declined' }
   | { ok: false; error: string }
 
+export type Diagnostics = ReturnType<typeof createDiagnosticsController>
 type Dependencies = SnapshotSources & {
   settings: Pick<Settings, 'getApiKey'>
   debug: Debug

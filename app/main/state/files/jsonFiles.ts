@@ -52,7 +52,7 @@ export const readText = async (path: string) => {
 export const writeJsonAtomic = async (path: string, data: unknown) => {
   // Taken now, since records change in place while earlier writes are still under way.
   const text = toJson(data)
-  await writeQueues(resolve(path), () => writeTextAtomic(path, text))
+  await writeQueues(resolve(path), () => writeFileAtomic(path, text))
 }
 export const toJson = (data: unknown) => {
   const text = JSON.stringify(data, null, 2)
@@ -60,12 +60,13 @@ export const toJson = (data: unknown) => {
   return text
 }
 
-const writeTextAtomic = async (path: string, text: string) => {
+/** For a file that nobody else writes meanwhile. */
+export const writeFileAtomic = async (path: string, content: string | Buffer) => {
   const temporary = temporaryName(path)
   temporariesInUse.add(basename(temporary))
   try {
     await mkdir(dirname(path), NEW_FOLDER)
-    await writeFile(temporary, text, NEW_FILE)
+    await writeFile(temporary, content, NEW_FILE)
     await renameOver(temporary, path)
     await flushFolder(dirname(path))
   } catch (error) {

@@ -1,4 +1,4 @@
-import type { RequestChannel } from '../../shared/ipc'
+import type { EventChannel, RequestChannel } from '../../shared/ipc'
 import type { RequestRegistry, WebContents } from '../platform/platform'
 
 type Dependencies = {
@@ -6,9 +6,11 @@ type Dependencies = {
   /** Those that were given the bridge. */
   getOwnPages: () => (WebContents | undefined)[]
 }
+export type PageBridge = ReturnType<typeof createPageBridge>
 
-/** Where the handlers of the pages' requests are registered. The channel says what each takes and answers. */
-export const createPageRequests = ({ ipcMain, getOwnPages }: Dependencies) => {
+/** The main process's end of the bridge. A channel says what goes over it. */
+export const createPageBridge = ({ ipcMain, getOwnPages }: Dependencies) => {
+  /** Registers the one handler of a request. */
   const handle = <Argument, Answer>(
     channel: RequestChannel<Argument, Answer>,
     answer: (argument: Argument, sender: WebContents) => Answer | Promise<Answer>,
@@ -18,5 +20,9 @@ export const createPageRequests = ({ ipcMain, getOwnPages }: Dependencies) => {
       return answer(argument as Argument, sender)
     })
   }
-  return { handle }
+  /** Tells every page that is open now. */
+  const tell = <Payload>(channel: EventChannel<Payload>, payload: Payload) => {
+    for (const page of getOwnPages()) page?.send(channel, payload)
+  }
+  return { handle, tell }
 }

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { rememberingPlatform } from '../../testing/rememberingPlatform'
 import type { WindowOptions } from '../platform/platform'
-import { createPageRequests } from './pageRequests'
+import { createPageBridge } from './pageBridge'
 
 test('only the pages that were given the bridge are answered', async () => {
   const { platform, request } = rememberingPlatform()
   const openPage = () => new platform.BrowserWindow({} as WindowOptions).webContents
   const own = openPage()
   const other = openPage()
-  const { handle } = createPageRequests({ ipcMain: platform.ipcMain, getOwnPages: () => [own] })
+  const { handle } = createPageBridge({ ipcMain: platform.ipcMain, getOwnPages: () => [own] })
   handle(IPC.Log.RendererError, () => ({ ok: true }))
   await expect(request('log:rendererError', {}, own)).resolves.toEqual({ ok: true })
   await expect(request('log:rendererError', {}, other)).rejects.toThrow('log:rendererError')

@@ -1,0 +1,70 @@
+import { posix } from 'node:path'
+import type { Application, BrowserWindow } from '../platform/platform'
+import type { Debug } from '../state/debugLog'
+import type { CommandResult } from '../windows/commands'
+import type { WindowManager } from '../windows/windowManager'
+
+type UserReturn = {
+  win: BrowserWindow
+  /** The program's window that the user was in last. */
+  front?: BrowserWindow | null
+}
+
+/** For the user who comes back to the program. */
+export const showMainWindow = ({ win, front }: UserReturn) => {
+  bringOnScreen(win)
+  const isElsewhere = front && front !== win && !front.isDestroyed() && front.isVisible()
+  if (isElsewhere) front.focus()
+  else win.focus()
+}
+
+type RunEnd = {
+  win: BrowserWindow | null
+  app: Pick<Application, 'focus'>
+  platform: string
+  windowManager: Pick<WindowManager, 'activate' | 'macActivateBundle'>
+  debug: Debug
+  execPath: string
+  pid: number
+}
+
+/**
+ * For a run that has stopped driving. Another program is in front by then, and the system does not let just
+ * any window take its place.
+ */
+export const restoreControllerAfterRun = ({
+  win,
+  app,
+  platform,
+  windowManager,
+  debug,
+  execPath,
+  pid,
+}: RunEnd) => {
+  if (!win || win.isDestroyed()) return
+  bringOnScreen(win)
+  win.focus()
+
+  const activate = async (activation: Promise<CommandResult>) => {
+    const { error } = await activation.catch((error) => ({ error }))
+    if (error) debug('controller.foregroundFailed', { error: error.message || String(error) })
+  }
+  if (platform === 'darwin') {
+    // Out of the full-screen space of another program.
+    app.focus?.({ steal: true })
+    // The system heeds its launcher even while another program holds the keyboard for a password.
+    activate(windowManager.macActivateBundle(posix.join(execPath, '../../..')))
+  }
+  if (platform === 'win32') {
+    // Raises it without the right to the foreground, so that it can at least be seen.
+    win.setAlwaysOnTop?.(true)
+    win.setAlwaysOnTop?.(false)
+    const id = Number(win.getNativeWindowHandle().readBigUInt64LE())
+    activate(windowManager.activate({ pid, id }))
+  }
+}
+
+const bringOnScreen = (win: BrowserWindow) => {
+  if (win.isMinimized()) win.restore()
+  win.show()
+}

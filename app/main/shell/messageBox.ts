@@ -1,0 +1,15 @@
+import type { MessageBoxOptions } from '../platform/menus'
+import type { BrowserWindow, Platform } from '../platform/platform'
+
+type Dependencies = Pick<Platform, 'dialog'> & { getMainWindow: () => BrowserWindow | null }
+export type ShowMessageBox = (options: MessageBoxOptions) => Promise<{ response: number }>
+
+/** Boxes belong to the main window, which a hidden one shows itself for, or stand alone without it. */
+export const createMessageBox =
+  ({ dialog, getMainWindow }: Dependencies): ShowMessageBox =>
+  (options) => {
+    const window = getMainWindow()
+    if (!window) return dialog.showMessageBox(options)
+    if (!window.isVisible()) window.show()
+    return dialog.showMessageBox(window, options)
+  }

@@ -1,0 +1,43 @@
+import { IPC } from '../../shared/ipc'
+import type { BrowserWindow } from '../platform/platform'
+import { type Debug, summarizeError } from '../state/debugLog'
+import type { Settings } from '../state/settings'
+import type { PageBridge } from './pageBridge'
+
+type Dependencies = {
+  settings: Pick<Settings, 'getNonSecret' | 'setAll'>
+  pages: Pick<PageBridge, 'tell'>
+  getMainWindow: () => BrowserWindow | null
+  setDarkModeChecked: (checked: boolean) => void
+  debug: Debug
+}
+
+/** Light or dark, as the user has set it. */
+export const createTheme = ({
+  settings,
+  pages,
+  getMainWindow,
+  setDarkModeChecked,
+  debug,
+}: Dependencies) => {
+  const isDark = () => settings.getNonSecret().darkMode
+  const windowBackgroundColor = () => (isDark() ? '#202523' : '#FFFFFF')
+
+  /** Brings all that is open in line with the setting. */
+  const broadcastTheme = () => {
+    const darkMode = isDark()
+    getMainWindow()?.setBackgroundColor(windowBackgroundColor())
+    pages.tell(IPC.Events.Theme, { darkMode })
+    setDarkModeChecked(darkMode)
+  }
+  const setDarkMode = async (darkMode: boolean) => {
+    try {
+      await settings.setAll({ darkMode })
+    } catch (error) {
+      debug('theme.unsaved', summarizeError(error))
+    }
+    // After a failure too: the menu's check mark has changed with the click.
+    broadcastTheme()
+  }
+  return { windowBackgroundColor, broadcastTheme, setDarkMode }
+}
