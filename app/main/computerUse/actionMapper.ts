@@ -1,6 +1,6 @@
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../input/inputAction'
 import type { MouseButton } from '../platform/desktop'
-import { roundHalfUp } from '../screen/coordinates'
+import { roundHalfUp } from '../screen/roundHalfUp'
 import { type CuaAction, onlyGiven } from './cuaAction'
 
 /** Of a wait that names no length. */

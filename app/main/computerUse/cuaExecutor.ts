@@ -1,7 +1,6 @@
 import { movesPointer } from '../input/calibration'
-import type { SeenScreen } from '../input/controller/performAction'
 import type { InputAction } from '../input/inputAction'
-import type { InputController } from '../input/inputController'
+import type { InputController, SeenScreen } from '../input/inputController'
 import { RunAborted, type TurnTaking } from '../input/turnTaking'
 import { summarizeError } from '../state/debugLog'
 import { createBatchGates, type GateDependencies, type GateOptions } from './batchGates'

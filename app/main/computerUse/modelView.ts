@@ -1,5 +1,5 @@
 import type { Point, Size } from '../platform/desktop'
-import { roundHalfUp } from '../screen/coordinates'
+import { roundHalfUp } from '../screen/roundHalfUp'
 
 /** How a model sees the screen. */
 export type View = {

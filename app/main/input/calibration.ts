@@ -4,9 +4,9 @@ import {
   commandForPoint,
   displayKeyFromGeometry,
   mapCaptureToBase,
-  roundHalfUp,
   type ScreenshotGeometry,
 } from '../screen/coordinates'
+import { roundHalfUp } from '../screen/roundHalfUp'
 import type { Settings } from '../state/settings'
 import type { InputAction } from './inputAction'
 import type { InputController } from './inputController'

@@ -9,6 +9,8 @@ import type { InputAction } from './inputAction'
 import type { InputMonitor } from './inputMonitor'
 import { RunAborted, type TurnTaking } from './turnTaking'
 
+export type { SeenScreen } from './controller/performAction'
+
 type Dependencies = Pick<Platform, 'loadSyntheticInput' | 'clipboard'> & {
   turn: Pick<TurnTaking, 'abortReason' | 'wait'>
   monitor?: Pick<InputMonitor, 'expect'>

@@ -1,5 +1,6 @@
 import type { Point } from '../platform/desktop'
-import { type PointerCommand, roundHalfUp } from '../screen/coordinates'
+import type { PointerCommand } from '../screen/coordinates'
+import { roundHalfUp } from '../screen/roundHalfUp'
 
 export const SETTLE_MS = 200
 /** A landing this close to its point is accepted. */

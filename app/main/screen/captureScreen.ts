@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import type { Display, NativeImage, Rectangle } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
 import { defaultExec, type Exec } from '../windows/commands'
-import { geometryFromAttachment, roundHalfUp, type ScreenshotGeometry } from './coordinates'
+import { geometryFromAttachment, type ScreenshotGeometry } from './coordinates'
 import {
   approxEqual,
   type CaptureSpace,
@@ -12,6 +12,7 @@ import {
   isSameSize,
   physicalRect,
 } from './displayGeometry'
+import { roundHalfUp } from './roundHalfUp'
 
 /** What a capture needs to know of its display. */
 export type DisplayInfo = {

@@ -1,4 +1,4 @@
-import { roundHalfUp } from './coordinates'
+import { roundHalfUp } from './roundHalfUp'
 
 // In pixels of the screenshot.
 export const DEFAULT_CELL_W = 80

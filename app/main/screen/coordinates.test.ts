@@ -12,8 +12,8 @@ import {
   mapCaptureToScreen,
   mapScreenToCapture,
   normalizeGeometryForMouseSpace,
-  roundHalfUp,
 } from './coordinates'
+import { roundHalfUp } from './roundHalfUp'
 
 const geometryOf = (attachment: Partial<ScreenshotAttachment>) => {
   const geometry = geometryFromAttachment(attachment)

@@ -4,6 +4,7 @@ import type { InputAction } from '../input/inputAction'
 import type { Point } from '../platform/desktop'
 import type { ScreenshotAttachment } from './captureScreen'
 import type { MouseSpace } from './coordinateDiagnostics'
+import { roundHalfUp } from './roundHalfUp'
 
 const ACTIONS_TO_WAIT_FOR = ['clickAt', 'click', 'keyTap', 'typeText']
 const LONG_ENOUGH_MS = 400
@@ -247,6 +248,3 @@ export const injectPostActionWait = (
   const needsPause = actions.some(({ type }) => ACTIONS_TO_WAIT_FOR.includes(type)) && !endsInPause
   return needsPause ? [...actions, { type: 'wait', ms: defaultMs }] : [...actions]
 }
-
-/** Halves go up, for negative numbers too, and there is no negative zero. */
-export const roundHalfUp = (value: number) => Math.round(value) + 0

@@ -1,5 +1,5 @@
 import type { Display, Point, Rectangle, Screen, Size } from '../platform/desktop'
-import { roundHalfUp } from './coordinates'
+import { roundHalfUp } from './roundHalfUp'
 
 /** How far two sizes or edges may be apart and still count as the same. */
 export const SIZE_TOLERANCE_PX = 2

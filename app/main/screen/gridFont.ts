@@ -1,5 +1,5 @@
 import type { Point, Rectangle, Size } from '../platform/desktop'
-import { roundHalfUp } from './coordinates'
+import { roundHalfUp } from './roundHalfUp'
 
 /** Blue, green, red and alpha of each pixel, row by row. */
 export type Bitmap = Size & { pixels: Buffer }

@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
-import { roundHalfUp } from './coordinates'
 import { fillRect } from './gridFont'
+import { roundHalfUp } from './roundHalfUp'
 
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { SCROLL_PIXELS_PER_STEP } from '../../input/inputAction'
 import type { Point } from '../../platform/desktop'
-import { roundHalfUp } from '../../screen/coordinates'
+import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { CuaAction } from '../cuaAction'
 
 const MAX_REPEATS = 100

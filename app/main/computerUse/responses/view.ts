@@ -1,5 +1,5 @@
 import type { Point } from '../../platform/desktop'
-import { roundHalfUp } from '../../screen/coordinates'
+import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { Capture } from '../computerUseDriver'
 import { type CuaAction, onlyGiven } from '../cuaAction'
 import { viewWithin } from '../modelView'

@@ -1,5 +1,5 @@
 import type { Point } from '../../platform/desktop'
-import { roundHalfUp } from '../../screen/coordinates'
+import { roundHalfUp } from '../../screen/roundHalfUp'
 
 /** Adds points to a path until no hop is much longer than a step, so that what lies along it notices the drag. */
 export const densifyDragPath = (points: Point[], maxStepPx: number): Point[] =>

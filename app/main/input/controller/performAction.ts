@@ -2,9 +2,9 @@ import type { Point } from '../../platform/desktop'
 import {
   type Calibration,
   mapCaptureToScreen,
-  roundHalfUp,
   type ScreenshotGeometry,
 } from '../../screen/coordinates'
+import { roundHalfUp } from '../../screen/roundHalfUp'
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'

@@ -1,5 +1,5 @@
 import type { MouseButton, Point, SyntheticInput } from '../../platform/desktop'
-import { roundHalfUp } from '../../screen/coordinates'
+import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { InputMonitor } from '../inputMonitor'
 import { whileHeld } from './heldKeys'
 
