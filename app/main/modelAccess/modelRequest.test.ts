@@ -124,7 +124,7 @@ test.each([
   const reply = postModelRequest(post).catch((error) => error.kind)
   await vi.waitFor(() => expect(service.requests).toHaveLength(1))
   // By now it has come as far as it will.
-  await sleep(50)
+  await sleep(100)
 
   const stoppedAt = performance.now()
   runStop.stopRun()
