@@ -60,6 +60,13 @@ export const connectToDesktop = async () => {
     X.SendEvent(root, 0, TO_WINDOW_MANAGER, notice)
   }
 
+  const isMapped = async (window: number) => {
+    const { mapState } = await ask<{ mapState: number }>((answered) =>
+      X.GetWindowAttributes(window, answered),
+    )
+    return mapState !== 0
+  }
+
   /** Of the content, without the window manager's frame. */
   const readBounds = async (window: number): Promise<Rectangle> => {
     const size = await ask<Rectangle>((answered) => X.GetGeometry(window, answered))
@@ -79,6 +86,7 @@ export const connectToDesktop = async () => {
     writeText,
     tellWindowManager,
     withdraw,
+    isMapped,
     readBounds,
   }
 }

@@ -30,9 +30,12 @@ export const catchNewWindows = (desktop: Desktop) => {
     if (number === undefined || numbers.has(id)) return
     numbers.set(id, number)
     cloak(id)
+    // On a busy machine it was quicker, and this is not told again.
+    if (await desktop.isMapped(id)) appeared(id, number)
   }
   /** The first appearance of a cloaked window, which nobody saw. */
   const appeared = (id: number, number: number) => {
+    if (windows.has(id)) return
     uncloak(id)
     const window = createNativeWindow(desktop, id)
     windows.set(id, window)
@@ -49,7 +52,7 @@ export const catchNewWindows = (desktop: Desktop) => {
       classChanged(id).catch(() => {})
     } else if (name === 'PropertyNotify' && atom === atoms.WM_CLASS) {
       classChanged(id).catch(() => {})
-    } else if (name === 'MapNotify' && number !== undefined && !windows.has(id)) {
+    } else if (name === 'MapNotify' && number !== undefined) {
       appeared(id, number)
     } else if (name === 'DestroyNotify') {
       numbers.delete(id)

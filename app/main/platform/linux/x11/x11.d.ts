@@ -74,6 +74,7 @@ declare module 'x11' {
       window: number,
       values: { eventMask?: number; overrideRedirect?: boolean; backgroundPixel?: number },
     ): void
+    GetWindowAttributes(window: number, callback: Callback<{ mapState: number }>): void
     GetGeometry(window: number, callback: Callback<Rectangle>): void
     TranslateCoordinates(
       from: number,
