@@ -25,3 +25,10 @@ export const viewWithin = (standard: Size, capture: Partial<Size>): View => {
     scale: { x: size.width / width, y: size.height / height },
   }
 }
+
+/** The capture as large as the model gets it. One that fits keeps its own pixels. */
+export const fitToView = (
+  imageDataUrl: string,
+  { display, scale }: View,
+  resize: (dataUrl: string, size: Size) => string,
+) => (scale.x === 1 ? imageDataUrl : resize(imageDataUrl, display))

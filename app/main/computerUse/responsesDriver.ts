@@ -7,6 +7,7 @@ import type {
   StartArgs,
 } from './computerUseDriver'
 import { buildGoalText, PAUSED_CALL_OUTPUT } from './instructions'
+import { fitToView } from './modelView'
 import {
   computerOutput,
   functionOutput,
@@ -35,8 +36,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
   const lookAt = (capture: Capture) => {
     const { imageDataUrl = '' } = capture
     const view = viewOf(capture)
-    const isWhole = view.scale.x === 1
-    screen = { ...view, imageUrl: isWhole ? imageDataUrl : resize(imageDataUrl, view.display) }
+    screen = { ...view, imageUrl: fitToView(imageDataUrl, view, resize) }
   }
   const takeTurn = async (turn: Turn) => {
     lastReply = await sendTurn(turn, screen)

@@ -1,5 +1,5 @@
 import { findBestMatch } from '../screenPointer/foregroundCheck'
-import type { CommandResult, Exec } from './commands'
+import { type CommandResult, commandFailure, type Exec } from './commands'
 
 const RUNNING_APPS =
   'tell application "System Events" to get name of every process whose background only is false'
@@ -39,9 +39,7 @@ export const createMacApps = ({ exec }: { exec: Exec }) => {
     const name = appName.trim()
     if (!name) throw new Error('macActivateApp requires an app name.')
     // Taken for an option, such a name could be a script.
-    if (name.startsWith('-')) {
-      return { ok: false, error: { message: `"${name}" is no app name.` }, stdout: '' }
-    }
+    if (name.startsWith('-')) return commandFailure({ message: `"${name}" is no app name.` })
     return runScript(ACTIVATE_APP, name)
   }
   /** Works also where the system refuses the program's own request for the focus. */

@@ -2,7 +2,7 @@ import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
 import { imageBlock } from '../../modelAccess/messagesInterface'
 import type { Rectangle } from '../../platform/desktop'
 import type { Capture, CuaDriverOptions } from '../computerUseDriver'
-import { type View, viewWithin } from '../modelView'
+import { fitToView, type View, viewWithin } from '../modelView'
 
 /** Clicks hit best on pictures of about this width, and the service refuses those that are much wider. */
 const STANDARD_DISPLAY = { width: 1280, height: 800 }
@@ -22,8 +22,7 @@ export const createPictures = ({ resize, crop }: ImageOptions) => {
   const prepImage = (capture: Capture): Frame => {
     const { imageDataUrl = '' } = capture
     const view = viewOf(capture)
-    const isWhole = view.scale.x === 1
-    return { ...view, image: blockOf(isWhole ? imageDataUrl : resize(imageDataUrl, view.display)) }
+    return { ...view, image: blockOf(fitToView(imageDataUrl, view, resize)) }
   }
 
   /** A part of the capture from its own pixels, as large as the whole is shown. */
