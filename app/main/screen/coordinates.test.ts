@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import type { InputAction } from '../input/inputAction'
 import type { ScreenshotAttachment } from './captureScreen'
 import {
   commandForPoint,
@@ -7,7 +6,6 @@ import {
   findLatestScreenshotGeometry,
   geometryFromAttachment,
   geometryHint,
-  injectPostActionWait,
   mapCaptureToBase,
   mapCaptureToScreen,
   mapScreenToCapture,
@@ -161,21 +159,4 @@ describe('from pixel to pointer and back', () => {
     // `toEqual` tells 0 from -0.
     expect([2.5, -2.5, -0.5, -0.2].map(roundHalfUp)).toEqual([3, -2, 0, 0])
   })
-})
-
-const click: InputAction = { type: 'clickAt', x: 1, y: 1 }
-const key: InputAction = { type: 'keyTap', key: 'enter' }
-const move: InputAction = { type: 'moveMouse', x: 1, y: 1 }
-const wait = (ms: number): InputAction => ({ type: 'wait', ms })
-test.each([
-  { actions: [click], added: [wait(1200)] },
-  { actions: [click, wait(400)], added: [] },
-  { actions: [key, wait(300)], added: [wait(1200)] },
-  { actions: [wait(500), key], added: [wait(1200)] },
-  { actions: [move, { type: 'scroll', dy: 3 } as const], added: [] },
-  { actions: [], added: [] },
-])('after $actions the screen gets time: $added', ({ actions, added }) => {
-  const given = structuredClone(actions)
-  expect(injectPostActionWait(actions)).toEqual([...given, ...added])
-  expect(actions).toEqual(given)
 })

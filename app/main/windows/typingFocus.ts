@@ -1,4 +1,4 @@
-import { matchesExpected } from '../screenPointer/foregroundCheck'
+import { matchesExpected } from './foregroundCheck'
 
 /**
  * What comes before typing: nothing, `focusWindow` with the intended application, or `focusForegroundApp`.

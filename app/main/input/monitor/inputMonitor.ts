@@ -1,0 +1,85 @@
+import type { EventEmitter } from 'node:events'
+import type { Point } from '../../platform/desktop'
+import type { HookEvent } from './inputHookProcess'
+import { createInputMatcher, type InputKind, type MatcherOptions } from './inputMatcher'
+
+export type { InputKind } from './inputMatcher'
+
+const MOUSE_PRESSED = 7
+/** By the hook's number for a type of event. */
+const EVENT_KIND: Partial<Record<number, InputKind>> = {
+  4: 'key',
+  5: 'key',
+  6: 'button',
+  [MOUSE_PRESSED]: 'button',
+  8: 'button',
+  9: 'move',
+  11: 'wheel',
+}
+
+/** Tells of each change of the desktop on show, which comes without any input that a hook could see. */
+type DesktopSwitches = {
+  subscribe(callback: () => void): number
+  unsubscribe(token: number): void
+}
+type Dependencies = MatcherOptions & {
+  hook: Pick<EventEmitter<{ input: [HookEvent] }>, 'on' | 'off'> & { start(): void; stop(): void }
+  spaces?: DesktopSwitches
+}
+
+export type InputMonitor = ReturnType<typeof createInputMonitor>
+
+/** Notices the user while the agent drives. Positions are in the units in which the pointer is moved. */
+export const createInputMonitor = ({ hook, spaces, ...options }: Dependencies) => {
+  const matcher = createInputMatcher(options)
+  let armed = false
+  let subscription: number | undefined
+
+  const observeInput = ({ type, x, y, at }: HookEvent) => {
+    const kind = EVENT_KIND[type]
+    if (!kind) return
+    const place = kind === 'key' ? undefined : { x, y }
+    matcher.observe(kind, place, { isPress: type === MOUSE_PRESSED, at })
+  }
+
+  const arm = () => {
+    if (armed) return
+    armed = true
+    matcher.reset()
+    hook.on('input', observeInput)
+    hook.start()
+    subscription = spaces?.subscribe(() => matcher.observe('space'))
+  }
+  const disarm = () => {
+    if (!armed) return
+    armed = false
+    hook.off('input', observeInput)
+    hook.stop()
+    if (subscription !== undefined) spaces?.unsubscribe(subscription)
+    subscription = undefined
+  }
+
+  /** To be called before the event is posted: its echo may be here within milliseconds. */
+  const expect = (kind: InputKind, place?: Point) => {
+    if (!armed) return
+    matcher.expect(kind, place)
+    // A click in the dock or a chord may bring another desktop.
+    if (kind === 'key' || kind === 'button') matcher.expect('space')
+  }
+  /** For an action that may cause such events at any moment, and shortly after its end. */
+  const during = async <Result>(kind: InputKind, action: () => Result | Promise<Result>) => {
+    if (!armed) return action()
+    const end = matcher.expectDuring(kind)
+    try {
+      return await action()
+    } finally {
+      end()
+    }
+  }
+  /** The user's own gesture has just given the turn back, and its tail is no interruption. */
+  const grace = () => {
+    if (armed) matcher.grace()
+  }
+
+  return { armed: () => armed, arm, disarm, expect, during, grace }
+}

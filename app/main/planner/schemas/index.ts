@@ -1,4 +1,0 @@
-export * from './answers'
-export * from './inputActions'
-export * from './modelJson'
-export * from './strictJsonSchema'
