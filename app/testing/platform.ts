@@ -9,7 +9,10 @@ import { createPageDriver } from './pageDriver'
 const WINDOW: WindowOptions = {
   title: 'Test',
   useContentSize: true,
-  ...{ width: 600, height: 400, minWidth: 300, minHeight: 200 },
+  width: 600,
+  height: 400,
+  minWidth: 300,
+  minHeight: 200,
   backgroundColor: '#FFFFFF',
   show: false,
   webPreferences: { preload: 'dist/bridge.js' },

@@ -38,7 +38,8 @@ const startDriver = async (
     postModelRequest,
     debug,
     platform: 'linux',
-    ...{ resize, crop },
+    resize,
+    crop,
     ...options,
     settingsState: {
       provider: 'anthropic',
@@ -331,7 +332,8 @@ test.each([
   async ({ provider, chosen, model, runId }) => {
     const { driver, requests } = await startDriver([], {
       settings: { provider, computerUseModel: chosen },
-      ...{ runId: 'run', projectsIndex: 'Projects: none' },
+      runId: 'run',
+      projectsIndex: 'Projects: none',
     })
     await driver.start({ goal: 'Write', ...screen })
 

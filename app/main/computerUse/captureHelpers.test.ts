@@ -28,7 +28,9 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
     getCursorScreenPoint: () => ({ x: 0, y: 0 }),
   }
   const captureScreen = createCaptureScreen({
-    ...{ screen, nativeImage, platform },
+    screen,
+    nativeImage,
+    platform,
     systemPreferences: {
       getMediaAccessStatus: () => screenStatus,
       isTrustedAccessibilityClient: () => true,
@@ -65,7 +67,9 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
       app: { isPackaged: false, getAppPath: () => '.', getPath: () => userDataPath },
       secretStorage: createSecretStorage({ safeStorage }),
     }),
-    ...{ screen, captureScreen, storage },
+    screen,
+    captureScreen,
+    storage,
     input: {
       getScreenSize: () => ({ width: FIRST.bounds.width, height: FIRST.bounds.height }),
       getMousePos: () => moves.at(-1) ?? { x: 0, y: 0 },
@@ -83,7 +87,12 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
     debug: () => {},
   })
   return {
-    ...{ helpers, id, windows, statuses, moves, colours },
+    helpers,
+    id,
+    windows,
+    statuses,
+    moves,
+    colours,
     readMessages: async () => (await storage.getConversation(id)).messages,
   }
 }
@@ -157,7 +166,9 @@ test('the pointer is measured only for a batch that moves it, and once', async (
   })
   await helpers.captureForCua(id)
   expect(await helpers.prepareActionContext(id)).toMatchObject({
-    ...{ ok: true, calibration: null, geometry: { mouseSpaceKind: 'display-logical' } },
+    ok: true,
+    calibration: null,
+    geometry: { mouseSpaceKind: 'display-logical' },
     settingsState: { provider: 'velmolink' },
   })
   expect(moves).toEqual([])

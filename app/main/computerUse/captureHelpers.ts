@@ -128,7 +128,12 @@ export const createCaptureHelpers = ({
       : null
     return {
       ok: true as const,
-      ...{ geometry, rawGeometry, settingsState, apiKey, calibration, coordinateDiagnostics },
+      geometry,
+      rawGeometry,
+      settingsState,
+      apiKey,
+      calibration,
+      coordinateDiagnostics,
     }
   }
 

@@ -40,8 +40,11 @@ describe.each([
     const model = await startScriptedModel((request) => turns.shift()?.(request) ?? 'Done')
     const settingsState = {
       ...model.addresses,
-      ...{ provider, model: '', computerUseModel: '' },
-      ...{ cuaLegacyComputerTool: false, autonomousMode: false },
+      provider,
+      model: '',
+      computerUseModel: '',
+      cuaLegacyComputerTool: false,
+      autonomousMode: false,
     }
     const { postModelRequest } = model
     const options = { settingsState, apiKey: 'key', postModelRequest, resize, crop }
@@ -77,7 +80,9 @@ describe.each([
     const second = await driver.next({
       ...answerTo(first),
       functionOutputs: [{ callId, output: 'Opened' }],
-      ...{ actionError: 'the window is gone', failedActionIndex: 1, recitation: 'Plan: ▸' },
+      actionError: 'the window is gone',
+      failedActionIndex: 1,
+      recitation: 'Plan: ▸',
     })
     expect(requests[1]).toMatchObject({
       answers: { [callId]: 'Opened' },

@@ -14,13 +14,19 @@ const startDriver = async (settings: Settings, answers: ModelAnswer[], runId?: s
   const model = await startScriptedModel(() => answers.shift() ?? 'Done')
   const settingsState = {
     ...model.addresses,
-    ...{ provider: 'openai', model: '', computerUseModel: '' },
-    ...{ cuaLegacyComputerTool: false, autonomousMode: false },
+    provider: 'openai',
+    model: '',
+    computerUseModel: '',
+    cuaLegacyComputerTool: false,
+    autonomousMode: false,
     ...settings,
   }
   const debug = vi.fn()
   const driver = createOpenAiCuaDriver({
-    ...{ settingsState, apiKey: 'key', runId, debug },
+    settingsState,
+    apiKey: 'key',
+    runId,
+    debug,
     postModelRequest: model.postModelRequest,
     resize: (_, { width, height }) => `data:image/png;base64,${width}x${height}`,
   })
@@ -47,8 +53,11 @@ const madeUpCall = (picture: typeof before) => {
   const call_id = expect.stringMatching(/^call_app[0-9a-f]{24}$/)
   return [
     {
-      ...{ type: 'computer_call', call_id, status: 'completed' },
-      ...{ actions: [{ type: 'screenshot' }], pending_safety_checks: [] },
+      type: 'computer_call',
+      call_id,
+      status: 'completed',
+      actions: [{ type: 'screenshot' }],
+      pending_safety_checks: [],
     },
     { ...computerOutput(picture), call_id },
   ]

@@ -46,7 +46,11 @@ export const createScreenSettle = ({
     let previous: Uint8Array | undefined
     let probes = 0
     const end = ({ stable = false, probed = true }) => ({
-      ...{ stable, probes, waitedMs: elapsed(), probeMs, probed },
+      stable,
+      probes,
+      waitedMs: elapsed(),
+      probeMs,
+      probed,
     })
 
     // If the screen is still by then, the second picture is there when the floor is reached.

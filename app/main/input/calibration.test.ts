@@ -12,9 +12,13 @@ import type { InputAction } from './inputAction'
 import { RunAborted } from './turnTaking'
 
 const GEOMETRY = geometryFromAttachment({
-  ...{ width: 1600, height: 1000, displayId: '1', boundsX: 100 },
+  width: 1600,
+  height: 1000,
+  displayId: '1',
+  boundsX: 100,
   // The intended points then lie between two pixels.
-  ...{ screenWidth: 803, screenHeight: 500 },
+  screenWidth: 803,
+  screenHeight: 500,
 }) as ScreenshotGeometry
 const KEY = displayKeyFromGeometry(GEOMETRY)
 

@@ -44,7 +44,10 @@ export const ensureDisplayCalibration = async ({
 
   const calibration = {
     version: CALIBRATION_VERSION,
-    ...{ scaleX: 1, scaleY: 1, offsetX: 0, offsetY: 0 },
+    scaleX: 1,
+    scaleY: 1,
+    offsetX: 0,
+    offsetY: 0,
     ...(await runAutoCalibration(input, geometry)),
     updatedAt: Date.now(),
     displayKey,

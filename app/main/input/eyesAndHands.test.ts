@@ -165,7 +165,11 @@ test('nothing stays pressed when the program is killed', async () => {
   const program = 'dist/dragUntilKilled.js'
   await build({
     entryPoints: ['app/testing/dragUntilKilled.ts'],
-    ...{ bundle: true, packages: 'external', platform: 'node', format: 'esm', outfile: program },
+    bundle: true,
+    packages: 'external',
+    platform: 'node',
+    format: 'esm',
+    outfile: program,
   })
   for (let kill = 0; kill < KILLS; kill++) {
     const agent = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] })

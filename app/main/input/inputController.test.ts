@@ -115,7 +115,16 @@ const setUp = ({
     finish(controller.runActions(actions, { postActionWait: false }))
 
   return {
-    ...{ clock, turn, controller, clipboard, readByPage, posted, announced, held, finish, run },
+    clock,
+    turn,
+    controller,
+    clipboard,
+    readByPage,
+    posted,
+    announced,
+    held,
+    finish,
+    run,
     failAtCall: (call: number) => {
       failAt = call
     },
@@ -200,7 +209,10 @@ test.each<{ action: InputAction; platform: string; posted: string[] }>([
 test('positions are pixels of the screenshot, on a display that moves the pointer its own way', async () => {
   const { controller, finish, posted } = setUp({ land: ({ x, y }) => ({ x: x + 10, y: y - 6 }) })
   const geometry = geometryFromAttachment({
-    ...{ width: 1600, height: 1041, screenWidth: 1470, screenHeight: 956 },
+    width: 1600,
+    height: 1041,
+    screenWidth: 1470,
+    screenHeight: 956,
   })
   const calibration = { scaleX: 1, scaleY: 1, offsetX: 10, offsetY: -6 }
   const click: InputAction = { type: 'clickAt', x: 800, y: 520 }
@@ -356,19 +368,25 @@ const enter: InputAction = { type: 'keyTap', key: 'enter' }
 test.each<{ actions: InputAction[]; message: string; failedIndex?: number; posted?: string[] }>([
   {
     actions: [enter, noKey, { type: 'typeText', text: 'x' }],
-    ...{ message: 'keyTap requires a key.', failedIndex: 1, posted: ['keyTap enter'] },
+    message: 'keyTap requires a key.',
+    failedIndex: 1,
+    posted: ['keyTap enter'],
   },
   {
     actions: [{ type: 'newTab' }, noKey],
-    ...{ message: 'keyTap requires a key.', failedIndex: 1, posted: ['keyTap t control'] },
+    message: 'keyTap requires a key.',
+    failedIndex: 1,
+    posted: ['keyTap t control'],
   },
   {
     actions: [{ type: 'moveMouse', ...nowhere }, { type: 'click' }],
-    ...{ message: 'clickAt requires x and y, in pixels of the screenshot.', failedIndex: 1 },
+    message: 'clickAt requires x and y, in pixels of the screenshot.',
+    failedIndex: 1,
   },
   {
     actions: [{ type: 'dragPath', path: [{ x: 1, y: 1 }, nowhere] }],
-    ...{ message: 'dragPath requires x and y, in pixels of the screenshot.', failedIndex: 0 },
+    message: 'dragPath requires x and y, in pixels of the screenshot.',
+    failedIndex: 0,
   },
   {
     actions: [{ type: 'scroll', dy: Number.POSITIVE_INFINITY }],
@@ -376,7 +394,9 @@ test.each<{ actions: InputAction[]; message: string; failedIndex?: number; poste
   },
   {
     actions: [enter, { type: 'aimClick', target: 'Send' }],
-    ...{ message: 'Unknown action type: aimClick', failedIndex: 1, posted: ['keyTap enter'] },
+    message: 'Unknown action type: aimClick',
+    failedIndex: 1,
+    posted: ['keyTap enter'],
   },
   { actions: [enter, { type: 'launchApp', appName: '' }], message: 'launchApp requires appName.' },
 ])('$actions fail with "$message"', async ({ actions, posted = [], ...failure }) => {
@@ -422,7 +442,8 @@ test('without the permission of macOS the user is asked for it and nothing is po
 test('the program starts without the input library and says what is missing when it is needed', async () => {
   const { turn, clipboard } = setUp()
   const controller = createInputController({
-    ...{ turn, clipboard },
+    turn,
+    clipboard,
     cursor: () => {
       throw new Error('no display')
     },

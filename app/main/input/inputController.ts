@@ -66,7 +66,9 @@ export const createInputController = ({
   const moveMouse = async (x: number, y: number) => post.move(x, y)
   const clipboardLease = createClipboardLease({
     clipboard,
-    ...{ assertTurn, wait, setTimer },
+    assertTurn,
+    wait,
+    setTimer,
     // With the Windows key it would open the clipboard's history.
     postPasteChord: () => post.keyTap('v', [platform === 'darwin' ? 'command' : 'control']),
   })

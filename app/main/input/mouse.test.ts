@@ -94,7 +94,8 @@ test.each([
   {
     point: { x: 1000, y: 600 },
     calibration: { scaleX: 2, scaleY: 2, offsetX: 100, offsetY: 50 },
-    ...{ x: 450, y: 275 },
+    x: 450,
+    y: 275,
   },
   { point: { x: 10, y: 20 }, calibration: null, x: 10, y: 20 },
 ])('the command for $point is $x, $y', ({ point, calibration, x, y }) => {

@@ -46,8 +46,13 @@ test('the agent resumes one quiet period after the latest input', () => {
   clock.advance(1)
   expect([turn.state(), turn.remainingMs()]).toEqual(['ai', null])
   expect(changes.at(-1)).toEqual({
-    ...{ state: 'ai', prev: 'human', reason: 'quiet', quietMs: 5000 },
-    ...{ resumeAt: null, timeoutMs: 5000, composing: false },
+    state: 'ai',
+    prev: 'human',
+    reason: 'quiet',
+    quietMs: 5000,
+    resumeAt: null,
+    timeoutMs: 5000,
+    composing: false,
   })
 })
 

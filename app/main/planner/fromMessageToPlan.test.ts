@@ -162,11 +162,16 @@ test.each([
     captureScreenshot: at('capturing', captureScreenshot),
     activeWindowInfo: at('reading the window', async () => null),
     loadProjects: at('loading projects', async () => ({
-      ...{ projectId: null, taskIndexLines: '', skillCount: 1 },
-      ...{ findTaskInText: () => null, findTaskById: () => null },
+      projectId: null,
+      taskIndexLines: '',
+      skillCount: 1,
+      findTaskInText: () => null,
+      findTaskById: () => null,
     })),
     loadConnections: at('loading connections', async () => ({
-      ...{ plannerText: '', resolveConnection: () => null, resolveOperation: () => null },
+      plannerText: '',
+      resolveConnection: () => null,
+      resolveOperation: () => null,
     })),
     userMemory: { ...userMemory, add: at('remembering', userMemory.add) },
     projectSkills: {

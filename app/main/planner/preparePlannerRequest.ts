@@ -16,7 +16,10 @@ export const preparePlannerRequest = async (
   // Read only now, with the picture's geometry.
   const conversation = await storage.getConversation(conversationId)
   const request = {
-    ...{ requestStructuredJson, settingsState, apiKey, debug },
+    requestStructuredJson,
+    settingsState,
+    apiKey,
+    debug,
     imageDataUrl: capture.ok ? capture.dataUrl : null,
     geometryHintText: planCtx.geometryHintText(conversation),
     historyText: historyText(conversation),

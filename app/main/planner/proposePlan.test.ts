@@ -6,8 +6,13 @@ import type { ChatConnections, ChatProjects } from './planCtx'
 import { proposePlan } from './proposePlan'
 
 const system = {
-  ...{ cpuModel: null, cpuCores: 4, ramMb: 8192, arch: 'x64', osVersion: '6.1' },
-  ...{ cpuLoadPct: 5, memFreePct: 50 },
+  cpuModel: null,
+  cpuCores: 4,
+  ramMb: 8192,
+  arch: 'x64',
+  osVersion: '6.1',
+  cpuLoadPct: 5,
+  memFreePct: 50,
 }
 const start = async (script: ModelScript) => {
   const started = await startPlanning(script)
@@ -60,9 +65,17 @@ test('an outline becomes a plan that waits for approval', async () => {
   expect(turn).toEqual({ ok: true, kind: 'plan', plan })
   expect(emitPlan.mock.calls).toEqual([[plan]])
   expect(plan).toMatchObject({
-    ...{ goal: 'Send it', userGoal: 'Send it', amendments, runId: 'run_1' },
-    ...{ launch: 'Mail', firstStepIsLaunch: false, category: 'email', summary: null },
-    ...{ skills: ['Mine/Mail'], approved: false, status: 'awaiting_approval' },
+    goal: 'Send it',
+    userGoal: 'Send it',
+    amendments,
+    runId: 'run_1',
+    launch: 'Mail',
+    firstStepIsLaunch: false,
+    category: 'email',
+    summary: null,
+    skills: ['Mine/Mail'],
+    approved: false,
+    status: 'awaiting_approval',
     warehouse: { projectId: 'project-1', taskId: 'named', system, usage: { input: 100 } },
   })
   const via = { connector: 'Home/Todo', operation: 'close_task', kind: 'api', name: 'Todo' }

@@ -35,8 +35,12 @@ test('the new goal is a run of its own that continues the report and waits for a
   const chat = await getChat()
   expect(chat.plan).toEqual(plan)
   expect(plan).toMatchObject({
-    ...{ userGoal: 'Reply to Bob', status: 'awaiting_approval', approved: false, reframed: true },
-    ...{ summary: 'answer emails', launch: null },
+    userGoal: 'Reply to Bob',
+    status: 'awaiting_approval',
+    approved: false,
+    reframed: true,
+    summary: 'answer emails',
+    launch: null,
     warehouse: { id: warehouse.id, reportedAt: null, usage: { input: 150 } },
   })
   expect(plan?.runId).not.toBe(before.runId)

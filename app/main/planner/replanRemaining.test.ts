@@ -33,7 +33,10 @@ test.each([
     ['step_4', 'pending'],
   ])
   expect(plan).toMatchObject({
-    ...{ currentIndex: 2, replans: 1, status: 'running', approved: true },
+    currentIndex: 2,
+    replans: 1,
+    status: 'running',
+    approved: true,
     warehouse: { usage: { input: 1100 } },
     cua: { status: 'start', resumeNote: expect.stringContaining(`blocking:\n${stuck.blocker}\n`) },
   })

@@ -103,7 +103,10 @@ describe('on macOS', () => {
     // True would make the system ask the user.
     expect(isTrustedAccessibilityClient).toHaveBeenCalledExactlyOnceWith(false)
     expect(createCaptureScreen({ ...parts, platform: 'win32' }).checkMacPermissions()).toEqual({
-      ...{ screen: true, accessibility: true, accessibilityTrusted: true, screenStatus: 'n/a' },
+      screen: true,
+      accessibility: true,
+      accessibilityTrusted: true,
+      screenStatus: 'n/a',
     })
   })
 })
@@ -125,7 +128,8 @@ describe('on Windows', () => {
   const infoAt = (x: number, y: number) => ({
     display: beside,
     physicalBounds: { ...beside.bounds, x, y },
-    ...{ displayCount: 2, isPrimary: false },
+    displayCount: 2,
+    isPrimary: false,
   })
 
   test('captures the display at the physical corner', async () => {
@@ -194,8 +198,12 @@ describe('on a desktop with two monitors', () => {
       return String(middleOf(captured)) === String(blue) && captured
     })
     expect(shown.geometry).toMatchObject({
-      ...{ captureWidth: 640, captureHeight: 800, boundsX: 640, physicalBoundsX: 640 },
-      ...{ displayCount: 2, captureMethod: 'screenshot-program' },
+      captureWidth: 640,
+      captureHeight: 800,
+      boundsX: 640,
+      physicalBoundsX: 640,
+      displayCount: 2,
+      captureMethod: 'screenshot-program',
     })
 
     const other = await capture.captureDisplay(left)

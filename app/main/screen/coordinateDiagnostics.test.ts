@@ -8,8 +8,13 @@ import {
 import { geometryFromAttachment } from './coordinates'
 
 const resized = geometryFromAttachment({
-  ...{ width: 1600, height: 900, sourceWidth: 1920, sourceHeight: 1080 },
-  ...{ screenWidth: 1536, screenHeight: 864, scaleFactor: 1.25 },
+  width: 1600,
+  height: 900,
+  sourceWidth: 1920,
+  sourceHeight: 1080,
+  screenWidth: 1536,
+  screenHeight: 864,
+  scaleFactor: 1.25,
 })
 const second = geometryFromAttachment({ width: 1920, height: 1080, boundsX: 1536, displayId: '2' })
 const scaledPrimary = {
@@ -39,7 +44,11 @@ test.each([
 const size = { width: 1920, height: 1080 }
 const unscaledPrimary = { logical: size, physical: size }
 const scaledBeside = geometryFromAttachment({
-  ...{ width: 3840, height: 2160, screenWidth: 2560, screenHeight: 1440, scaleFactor: 1.5 },
+  width: 3840,
+  height: 2160,
+  screenWidth: 2560,
+  screenHeight: 1440,
+  scaleFactor: 1.5,
   boundsX: 1920,
 })
 const behindScaled = geometryFromAttachment({ ...size, boundsX: 4480, physicalBoundsX: 5760 })
@@ -66,17 +75,29 @@ test('puts all that is known side by side', () => {
   expect(diagnostics).toEqual({
     platform: 'win32',
     geometry: {
-      ...{ capture: '1600x900', source: '1920x1080', displayLogical: '1536x864' },
-      ...{ screenSpaceKind: 'display-logical', screenLabel: null, scaleFactor: 1.25 },
-      ...{ bounds: '(0,0)', physicalBounds: '(0,0)', displayCount: null, captureMethod: 'unknown' },
+      capture: '1600x900',
+      source: '1920x1080',
+      displayLogical: '1536x864',
+      screenSpaceKind: 'display-logical',
+      screenLabel: null,
+      scaleFactor: 1.25,
+      bounds: '(0,0)',
+      physicalBounds: '(0,0)',
+      displayCount: null,
+      captureMethod: 'unknown',
     },
     primary: '1536x864 logical, 1920x1080 physical',
     robotScreen: '1920x1080',
     mousePos: '(100,200)',
     ratios: {
-      ...{ sourceToDisplayX: 1.25, sourceToDisplayY: 1.25 },
-      ...{ captureToDisplayX: 1.0417, captureToDisplayY: 1.0417 },
-      ...{ robotToDisplayX: 1.25, robotToDisplayY: 1.25, robotToSourceX: 1, robotToSourceY: 1 },
+      sourceToDisplayX: 1.25,
+      sourceToDisplayY: 1.25,
+      captureToDisplayX: 1.0417,
+      captureToDisplayY: 1.0417,
+      robotToDisplayX: 1.25,
+      robotToDisplayY: 1.25,
+      robotToSourceX: 1,
+      robotToSourceY: 1,
     },
     mouseSpace: {
       kind: 'source-physical',
@@ -93,7 +114,10 @@ test('says so when nothing is known', () => {
   const diagnostics = buildCoordinateDiagnostics({ platform: 'linux' })
   expect(diagnostics).toEqual({
     platform: 'linux',
-    ...{ geometry: null, primary: null, robotScreen: null, mousePos: null },
+    geometry: null,
+    primary: null,
+    robotScreen: null,
+    mousePos: null,
     mouseSpace: { kind: 'unknown', confidence: 'none', reason: 'No geometry.' },
   })
   expect(formatCoordinateDiagnostics(diagnostics)).toBe('Coordinate spaces: unavailable.')

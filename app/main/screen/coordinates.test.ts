@@ -19,27 +19,53 @@ const geometryOf = (attachment: Partial<ScreenshotAttachment>) => {
   return geometry
 }
 const resized = geometryOf({
-  ...{ width: 1600, height: 1041, sourceWidth: 2940, sourceHeight: 1912 },
-  ...{ screenWidth: 1470, screenHeight: 956, scaleFactor: 2 },
+  width: 1600,
+  height: 1041,
+  sourceWidth: 2940,
+  sourceHeight: 1912,
+  screenWidth: 1470,
+  screenHeight: 956,
+  scaleFactor: 2,
 })
 const scaledWindows = geometryOf({
-  ...{ width: 1600, height: 900, sourceWidth: 1920, sourceHeight: 1080 },
-  ...{ screenWidth: 1536, screenHeight: 864, scaleFactor: 1.25 },
+  width: 1600,
+  height: 900,
+  sourceWidth: 1920,
+  sourceHeight: 1080,
+  screenWidth: 1536,
+  screenHeight: 864,
+  scaleFactor: 1.25,
 })
 const secondOnWindows = geometryOf({
-  ...{ width: 1920, height: 1080, displayId: '2' },
-  ...{ boundsX: 1536, boundsY: 0, physicalBoundsX: 1920, physicalBoundsY: 0 },
+  width: 1920,
+  height: 1080,
+  displayId: '2',
+  boundsX: 1536,
+  boundsY: 0,
+  physicalBoundsX: 1920,
+  physicalBoundsY: 0,
 })
 
 describe('geometry of a stored screenshot', () => {
   test('fills in what earlier versions did not keep', () => {
     const size = { width: 1920, height: 1080, sourceWidth: 0, scaleFactor: 0, screenLabel: '' }
     expect(geometryFromAttachment({ ...size, boundsX: 1536 })).toEqual({
-      ...{ captureWidth: 1920, captureHeight: 1080, sourceWidth: 1920, sourceHeight: 1080 },
-      ...{ screenWidth: 1920, screenHeight: 1080, scaleFactor: 1 },
-      ...{ boundsX: 1536, boundsY: 0, physicalBoundsX: 1536, physicalBoundsY: 0 },
-      ...{ displayId: 'primary', screenSpaceKind: 'display-logical', screenLabel: null },
-      ...{ displayCount: null, captureMethod: 'unknown' },
+      captureWidth: 1920,
+      captureHeight: 1080,
+      sourceWidth: 1920,
+      sourceHeight: 1080,
+      screenWidth: 1920,
+      screenHeight: 1080,
+      scaleFactor: 1,
+      boundsX: 1536,
+      boundsY: 0,
+      physicalBoundsX: 1536,
+      physicalBoundsY: 0,
+      displayId: 'primary',
+      screenSpaceKind: 'display-logical',
+      screenLabel: null,
+      displayCount: null,
+      captureMethod: 'unknown',
     })
     // A corner at 0 is a place, not a gap.
     const atZero = geometryOf({ ...size, boundsX: 1536, physicalBoundsX: 0 })
@@ -91,9 +117,14 @@ describe("the pointer's space", () => {
     expect(normalizeGeometryForMouseSpace(placed, { kind: 'capture-resized' })).toEqual({
       ...placed,
       mouseSpaceKind: 'capture-resized',
-      ...{ screenWidth: 1600, screenHeight: 900, boundsX: -1600, boundsY: 100 },
-      ...{ logicalScreenWidth: 1536, logicalScreenHeight: 864 },
-      ...{ logicalBoundsX: -1536, logicalBoundsY: 96 },
+      screenWidth: 1600,
+      screenHeight: 900,
+      boundsX: -1600,
+      boundsY: 100,
+      logicalScreenWidth: 1536,
+      logicalScreenHeight: 864,
+      logicalBoundsX: -1536,
+      logicalBoundsY: 96,
     })
   })
 

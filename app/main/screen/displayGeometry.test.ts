@@ -37,15 +37,24 @@ test('tells where the display of an image lies', () => {
     displayId: '1',
     screenSpaceKind: 'display-logical',
     screenLabel: 'display:1:primary',
-    ...{ boundsX: 0, boundsY: 0, physicalBoundsX: 0, physicalBoundsY: 0 },
-    ...{ screenWidth: 1470, screenHeight: 956, scaleFactor: 2, displayCount: 2 },
+    boundsX: 0,
+    boundsY: 0,
+    physicalBoundsX: 0,
+    physicalBoundsY: 0,
+    screenWidth: 1470,
+    screenHeight: 956,
+    scaleFactor: 2,
+    displayCount: 2,
   })
   const physicalBounds = { x: 2940, y: -124 }
   expect(
     captureSpaceForDisplay({ display: second, physicalBounds, sourceSize: second.bounds }),
   ).toMatchObject({
     screenLabel: 'display:2',
-    ...{ boundsX: 1470, boundsY: -124, physicalBoundsX: 2940, physicalBoundsY: -124 },
+    boundsX: 1470,
+    boundsY: -124,
+    physicalBoundsX: 2940,
+    physicalBoundsY: -124,
   })
 })
 
@@ -56,7 +65,8 @@ test.each([
   {
     why: 'another display',
     of: second,
-    ...{ width: 2940, height: 1912 },
+    width: 2940,
+    height: 1912,
     error:
       "Captured image 2940x1912 matches neither display 2's logical 1920x1080 nor physical 1920x1080.",
   },

@@ -9,8 +9,12 @@ type Options = Partial<ForegroundCheck> & { expected: string }
 type Read = [frontmostApp: string, title: string] | null
 
 const settingsState = {
-  ...{ provider: 'openai', model: '', velmoBaseUrl: '' },
-  ...{ openaiBaseUrl: '', anthropicBaseUrl: '', metaBaseUrl: '' },
+  provider: 'openai',
+  model: '',
+  velmoBaseUrl: '',
+  openaiBaseUrl: '',
+  anthropicBaseUrl: '',
+  metaBaseUrl: '',
 }
 /** The system answers each read in its turn, the model always the same. */
 const startCheck = (reads: Read[], modelAnswer = '') => {
@@ -22,7 +26,10 @@ const startCheck = (reads: Read[], modelAnswer = '') => {
   const sleep = vi.fn(async () => {})
   const overlayGridOnDataUrl = (address: string) => `${address} with a grid`
   const { verifyForegroundApp } = createForegroundCheck({
-    ...{ nativeActiveWindow, callModel, sleep, overlayGridOnDataUrl },
+    nativeActiveWindow,
+    callModel,
+    sleep,
+    overlayGridOnDataUrl,
   })
   const verify = (options: Options) =>
     verifyForegroundApp({ settingsState, apiKey: 'key', ...options })
@@ -94,14 +101,20 @@ test('once the system cannot tell, the model is shown the picture with the grid'
 
   const options = { expected: 'Google Chrome', nativeAttempts: 4, imageDataUrl: 'picture' }
   expect(await verify(options)).toEqual({
-    ...{ ok: true, method: 'vision', matched: true, error: null },
-    ...{ frontmostApp: 'Google Chrome', raw },
+    ok: true,
+    method: 'vision',
+    matched: true,
+    error: null,
+    frontmostApp: 'Google Chrome',
+    raw,
   })
   expect(nativeActiveWindow).toHaveBeenCalledTimes(2)
   expect(callModel.mock.calls).toEqual([
     [
       {
-        ...{ settingsState, apiKey: 'key', debugTag: 'foreground-check' },
+        settingsState,
+        apiKey: 'key',
+        debugTag: 'foreground-check',
         system: [
           'You report which application window is currently in the foreground of a desktop screenshot.',
           'Return ONLY JSON: {"frontmost_app": string}.',
@@ -134,7 +147,11 @@ test('a question that the model cannot be asked is no verdict', async () => {
 test('without a picture there is nothing more to ask', async () => {
   const { verify, callModel } = startCheck([])
   expect(await verify({ expected: 'Notes' })).toEqual({
-    ...{ ok: true, method: 'skipped', matched: null, frontmostApp: '', error: null },
+    ok: true,
+    method: 'skipped',
+    matched: null,
+    frontmostApp: '',
+    error: null,
   })
   expect(callModel).not.toHaveBeenCalled()
 })

@@ -21,7 +21,10 @@ const restoreOn = async (platform: string, state: WindowState) => {
   const { window, app, asked } = openWindow(state)
   Object.assign(window, { getNativeWindowHandle: () => HANDLE })
   restoreControllerAfterRun({
-    ...{ win: window, app, platform, pid: 77 },
+    win: window,
+    app,
+    platform,
+    pid: 77,
     execPath: '/Applications/VelmoLink.app/Contents/MacOS/VelmoLink',
     windowManager: {
       activate: async (target) => {

@@ -12,7 +12,11 @@ const start = (system = 'win32') => {
   const { platform, asked } = remembering
   const clock = fakeClock()
   const tray = createTrayController({
-    ...{ ...platform, ...clock, nativeImage, artFolder, platform: system },
+    ...platform,
+    ...clock,
+    nativeImage,
+    artFolder,
+    platform: system,
     onShow: () => asked.push(['show']),
     onQuit: () => asked.push(['quit']),
   })

@@ -121,7 +121,10 @@ test('whenever the process is killed, each file is whole or missing, and the nex
   `
   await build({
     stdin: { contents, resolveDir: process.cwd() },
-    ...{ bundle: true, platform: 'node', format: 'esm', outfile: program },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    outfile: program,
   })
 
   const countCopied = () => {

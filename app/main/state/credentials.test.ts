@@ -63,7 +63,12 @@ test.each([
   const { secret: value, ...before } = gitHub
   const { name, ...login } = { ...before, value, ...expected }
   expect(await vault.read(owner, name.toUpperCase())).toEqual({
-    ...{ id, kind: 'login', name, ...login, pins: [signInPage], at: expect.any(Number) },
+    id,
+    kind: 'login',
+    name,
+    ...login,
+    pins: [signInPage],
+    at: expect.any(Number),
   })
   expect((await vault.list(owner)).map((entry) => entry.name)).toEqual([name, 'vpn'])
 })

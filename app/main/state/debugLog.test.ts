@@ -35,7 +35,9 @@ test('a line carries the context of its run, but what it says itself counts more
   const [request = '', note = ''] = readLog(logPath).split('\n')
   expect(request).toMatch(/^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d\.\d{3}Z \[debug\] model\.request: {/)
   expect(JSON.parse(request.slice(request.indexOf('{')))).toEqual({
-    ...{ _conv: 'conv_1', _run: 'run_2', _phase: 'plan' },
+    _conv: 'conv_1',
+    _run: 'run_2',
+    _phase: 'plan',
     bytes: 7,
   })
   expect(note).toMatch(/ \[debug\] app\.note: as it is$/)

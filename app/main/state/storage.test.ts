@@ -13,7 +13,11 @@ const openStorage = async () => {
   const storage = createStorage({ userDataPath, now: clock.now })
   const { indexPath, conversationsDir } = storage.paths
   return {
-    ...{ userDataPath, clock, storage, indexPath, conversationsDir },
+    userDataPath,
+    clock,
+    storage,
+    indexPath,
+    conversationsDir,
     pathOf: (id: string) => join(conversationsDir, `${id}.json`),
     readIndex: (): ConversationEntry[] => JSON.parse(readFileSync(indexPath, 'utf8')).conversations,
   }

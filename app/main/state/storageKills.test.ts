@@ -16,7 +16,10 @@ test('whenever the process is killed, nothing is missing that was saved', async 
   const program = join(await temporaryFolder(), 'saveUntilKilled.mjs')
   await build({
     entryPoints: ['app/testing/saveUntilKilled.ts'],
-    ...{ bundle: true, platform: 'node', format: 'esm', outfile: program },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    outfile: program,
   })
   const storage = createStorage({ userDataPath })
   const chats = await Promise.all([1, 2, 3].map(() => storage.createConversation()))

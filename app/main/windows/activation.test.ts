@@ -5,7 +5,9 @@ import { createWindowManager } from './windowManager'
 
 const OWN_PROCESS = 900
 const window = (id: number, program: string, title: string, more: Partial<SystemWindow> = {}) => ({
-  ...{ id, title, owner: { name: program, processId: id * 100 } },
+  id,
+  title,
+  owner: { name: program, processId: id * 100 },
   ...more,
 })
 const edge = window(41, 'Microsoft Edge', 'Inbox - Gmail')
@@ -28,7 +30,8 @@ const createDesktop = (situation: Situation) => {
     windowList: { openWindows: inTurn(windows), activeWindow: inTurn(active) },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     sleep: async (ms) => pauses.push(ms),
-    ...{ exec, platform },
+    exec,
+    platform,
   })
   return { ...manager, commands, pauses }
 }

@@ -16,13 +16,20 @@ const startBrowsers = (platform: string, looks: string[][] = [[]], running: stri
   const listOpenWindows = vi.fn(async () => {
     const owners = (looks.length > 1 ? looks.shift() : looks[0]) ?? []
     return owners.map((owner) => ({
-      ...{ id: 1, title: '', owner, bounds: {}, minimized: false },
+      id: 1,
+      title: '',
+      owner,
+      bounds: {},
+      minimized: false,
       path: `C:\\Programs\\${owner}.exe`,
       pid: 1,
     }))
   })
   const browsers = createBrowsers({
-    ...{ listOpenWindows, exec, platform, now: clock.now },
+    listOpenWindows,
+    exec,
+    platform,
+    now: clock.now,
     macRunningApps: async () => running,
     sleep: async (ms) => clock.advance(ms),
   })

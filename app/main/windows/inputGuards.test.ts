@@ -11,8 +11,13 @@ import type { ActiveWindow } from './windowList'
 const taskManager = { id: 4, pid: 40, frontmostApp: 'Task Manager', title: 'Task Manager' }
 const title = 'Administrator: Windows PowerShell'
 const powerShell = {
-  ...{ id: 5, pid: 50, owner: 'Windows PowerShell', title },
-  ...{ path: '', bounds: {}, minimized: false },
+  id: 5,
+  pid: 50,
+  owner: 'Windows PowerShell',
+  title,
+  path: '',
+  bounds: {},
+  minimized: false,
 }
 type Options = Partial<Parameters<typeof createInputGuards>[0]> & { front?: ActiveWindow | null }
 const createGuards = ({ front = taskManager, ...options }: Options = {}) =>

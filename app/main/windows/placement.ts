@@ -127,8 +127,12 @@ export const createWindowPlacement = ({
   }
 
   return {
-    ...{ maximizeWindow, moveWindowToDisplay, revealDesktop },
-    ...{ maximizeForegroundApp, fenceForegroundWindow, closeForegroundWindow },
+    maximizeWindow,
+    moveWindowToDisplay,
+    revealDesktop,
+    maximizeForegroundApp,
+    fenceForegroundWindow,
+    closeForegroundWindow,
   }
 }
 

@@ -59,7 +59,10 @@ export const createTurnRequest = (options: CuaDriverOptions) => {
       ...turn,
     }
     const reply = await responsesApiRequest({
-      ...{ ...endpoint, postModelRequest, debug, runUsage },
+      ...endpoint,
+      postModelRequest,
+      debug,
+      runUsage,
       body: metaBody?.(body) ?? body,
       display: `${display.width}x${display.height}`,
     })

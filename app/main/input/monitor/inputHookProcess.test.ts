@@ -17,7 +17,13 @@ const createHook = ({
   const onStartFailed = vi.fn()
   const paths = { appPath: '/app', workerPath: '/app/worker.js', execPath: '/app/velmolink' }
   const hook = createInputHookProcess({
-    ...{ ...clock, ...paths, platform, spawn, debug, onStartFailed, ...options },
+    ...clock,
+    ...paths,
+    platform,
+    spawn,
+    debug,
+    onStartFailed,
+    ...options,
   })
   const inputs = vi.fn()
   hook.on('input', inputs)

@@ -26,7 +26,12 @@ const startMonitor = () => {
     for (const type of types) hook.emit('input', { type, x: 200, y: 300 })
   }
   return {
-    ...{ clock, hook, spaces, monitor, interruptions, input },
+    clock,
+    hook,
+    spaces,
+    monitor,
+    interruptions,
+    input,
     switchDesktop: () => switchDesktop(),
   }
 }

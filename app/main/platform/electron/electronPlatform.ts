@@ -31,11 +31,20 @@ app.on('web-contents-created', (_event, page) => {
 
 /** Windows and macOS. */
 export const platform: Platform = {
-  ...{ app, BrowserWindow, ipcMain, shell, safeStorage },
-  ...{ Menu, dialog },
+  app,
+  BrowserWindow,
+  ipcMain,
+  shell,
+  safeStorage,
+  Menu,
+  dialog,
   // It takes only Electron's own images, and there are no others.
   Tray: Tray as unknown as Platform['Tray'],
-  ...{ screen, nativeImage, clipboard, globalShortcut, systemPreferences },
+  screen,
+  nativeImage,
+  clipboard,
+  globalShortcut,
+  systemPreferences,
   screenshots,
   windowList,
   loadSyntheticInput,

@@ -52,7 +52,9 @@ test.each([
     setInterval(() => {}, 1000)`
   await build({
     stdin: { contents, resolveDir: import.meta.dirname },
-    ...{ bundle: true, platform: 'node', outfile: program },
+    bundle: true,
+    platform: 'node',
+    outfile: program,
   })
   const writer = spawn(process.execPath, [program])
   await once(writer.stdout, 'data')

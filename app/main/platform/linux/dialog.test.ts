@@ -10,8 +10,13 @@ const { ask, waitForWindow } = desktop
 const { showMessageBox } = platform.dialog
 
 const question = (title: string, more: Partial<MessageBoxOptions> = {}): MessageBoxOptions => ({
-  ...{ type: 'question', title, message: 'Send <b>100%s</b> & more_of it?', detail: '%n\n<i>' },
-  ...{ buttons: ['Send', 'Look_at it', 'Not now'], defaultId: 1, cancelId: 2 },
+  type: 'question',
+  title,
+  message: 'Send <b>100%s</b> & more_of it?',
+  detail: '%n\n<i>',
+  buttons: ['Send', 'Look_at it', 'Not now'],
+  defaultId: 1,
+  cancelId: 2,
   ...more,
 })
 

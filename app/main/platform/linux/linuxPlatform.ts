@@ -71,7 +71,12 @@ export const createLinuxPlatform = (): Platform => {
     Menu: menus,
     Tray: createTrayClass(join(root, 'dist/trayIcon.js')),
     dialog: createDialog(join(root, 'dist/messageBox.js')),
-    ...{ screen, nativeImage, clipboard, globalShortcut, screenshots, windowList },
+    screen,
+    nativeImage,
+    clipboard,
+    globalShortcut,
+    screenshots,
+    windowList,
     loadSyntheticInput,
     isOwnProcess: (processId) => displays.isBrowser(processId) || isGtkProgram(processId),
   }

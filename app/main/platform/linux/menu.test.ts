@@ -30,7 +30,9 @@ const menu = Menu.buildFromTemplate([
     label: 'View',
     submenu: [
       {
-        ...{ id: 'dark', label: 'Dark <b>Mode</b>', type: 'checkbox' },
+        id: 'dark',
+        label: 'Dark <b>Mode</b>',
+        type: 'checkbox',
         click: ({ checked }) => clicks.push(`Dark ${checked}`),
       },
       { role: 'resetZoom' },

@@ -27,8 +27,12 @@ const buildMenu = (template: MenuItemOptions[], changed: () => void) => {
     const { act, ...standardLook } = standard ?? {}
     lastNumber += 1
     const line: MenuLine = {
-      ...{ number: lastNumber, ...standardLook, ...look },
-      ...{ enabled, checked, submenu: submenu?.map(build) },
+      number: lastNumber,
+      ...standardLook,
+      ...look,
+      enabled,
+      checked,
+      submenu: submenu?.map(build),
     }
     const item = new Proxy<MenuItem>(line, {
       set: (...write) => {

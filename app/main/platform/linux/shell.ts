@@ -21,9 +21,13 @@ export const shell: Shell = {
     // A comma would begin the next file.
     const file = pathToFileURL(path).href.replaceAll(',', '%2C')
     const request = [
-      ...['--session', '--print-reply', '--dest=org.freedesktop.FileManager1'],
-      ...['/org/freedesktop/FileManager1', 'org.freedesktop.FileManager1.ShowItems'],
-      ...[`array:string:${file}`, 'string:'],
+      '--session',
+      '--print-reply',
+      '--dest=org.freedesktop.FileManager1',
+      '/org/freedesktop/FileManager1',
+      'org.freedesktop.FileManager1.ShowItems',
+      `array:string:${file}`,
+      'string:',
     ]
     const { ok } = await defaultExec('dbus-send', request, { timeoutMs: FILE_MANAGER_MS })
     if (!ok) await shell.openPath(dirname(path))

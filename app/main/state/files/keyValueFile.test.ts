@@ -21,7 +21,9 @@ const createFile = async () => {
   const log: unknown[] = []
   const debug = (tag: string) => log.push(tag)
   return {
-    ...{ folder, path, log },
+    folder,
+    path,
+    log,
     open: () => createKeyValueFile({ path, defaults, debug }),
     read: () => JSON.parse(readFileSync(path, 'utf8')),
   }

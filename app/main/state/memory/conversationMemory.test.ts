@@ -4,11 +4,16 @@ import { historyText, runGoal, stepRundown } from './conversationMemory'
 
 const chat = (user: string, assistant = 'hello'): MemoryEntry => ({
   kind: 'chat',
-  ...{ user, assistant },
+  user,
+  assistant,
   at: 0,
 })
 const run = (told: Partial<RunTurn>): MemoryEntry => ({
-  ...{ kind: 'run', runId: 'run_1', goal: 'open notepad', outcome: 'done', summary: 'Opened it.' },
+  kind: 'run',
+  runId: 'run_1',
+  goal: 'open notepad',
+  outcome: 'done',
+  summary: 'Opened it.',
   ...told,
   at: 0,
 })

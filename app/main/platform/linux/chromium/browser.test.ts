@@ -17,7 +17,10 @@ test('a window that comes too late for its browser leaves no process behind', as
   `
   await build({
     stdin: { contents, resolveDir: process.cwd() },
-    ...{ bundle: true, platform: 'node', format: 'esm', outfile: program },
+    bundle: true,
+    platform: 'node',
+    format: 'esm',
+    outfile: program,
   })
   const main = spawn(process.execPath, [program], { stdio: 'ignore' })
   const late = await waitUntil('the process of the second window', () => {

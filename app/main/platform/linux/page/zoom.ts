@@ -20,8 +20,11 @@ export const createZoom = () => {
       if (factor === 1) return session.tell('Emulation.clearDeviceMetricsOverride')
       // A page for a screen with finer pixels, shown as much larger, is laid out as a zoomed one.
       session.tell('Emulation.setDeviceMetricsOverride', {
-        ...{ width: 0, height: 0, mobile: false },
-        ...{ deviceScaleFactor: pixels * factor, scale: factor },
+        width: 0,
+        height: 0,
+        mobile: false,
+        deviceScaleFactor: pixels * factor,
+        scale: factor,
       })
     }
     show()

@@ -55,12 +55,19 @@ export const createNativeWindow = (desktop: Desktop, id: number) => {
   /** For the first appearance of a window whose page counts `scale` pixels of the screen as one. */
   const dress = (options: Options, scale: number, { place, isMinimized }: Look) => {
     const { x, y, width, height } = place ?? {
-      ...{ x: 0, y: 0 },
-      ...{ width: options.width * scale, height: options.height * scale },
+      x: 0,
+      y: 0,
+      width: options.width * scale,
+      height: options.height * scale,
     }
     const sizeHints = [
       LEAST_SIZE | GRAVITY | (place ? USER_PLACED : 0),
-      ...[x, y, width, height, options.minWidth * scale, options.minHeight * scale],
+      x,
+      y,
+      width,
+      height,
+      options.minWidth * scale,
+      options.minHeight * scale,
       ...Array(10).fill(0),
       STATIC,
     ]

@@ -13,9 +13,20 @@ const KEY_PRESS = 2
 const PRESSES_AND_RELEASES = 3
 const EVENT_BYTES = 192
 const KEY_EVENT = koffi.struct({
-  ...{ type: 'int', serial: 'ulong', isSent: 'int', display: 'void*' },
-  ...{ window: 'ulong', root: 'ulong', child: 'ulong', time: 'ulong' },
-  ...{ x: 'int', y: 'int', rootX: 'int', rootY: 'int', state: 'uint', code: 'uint' },
+  type: 'int',
+  serial: 'ulong',
+  isSent: 'int',
+  display: 'void*',
+  window: 'ulong',
+  root: 'ulong',
+  child: 'ulong',
+  time: 'ulong',
+  x: 'int',
+  y: 'int',
+  rootX: 'int',
+  rootY: 'int',
+  state: 'uint',
+  code: 'uint',
 })
 const ASYNCHRONOUS = 1
 

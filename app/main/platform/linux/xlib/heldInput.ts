@@ -12,7 +12,9 @@ const STATE = koffi.struct({ device: 'ulong', count: 'int', parts: 'void*' })
 const HELD_BYTES = 32
 /** The first part of either device's state: a bit for each of its keys or buttons. */
 const PART = koffi.struct({
-  ...{ kind: 'uint8_t', length: 'uint8_t', count: 'int16_t' },
+  kind: 'uint8_t',
+  length: 'uint8_t',
+  count: 'int16_t',
   held: koffi.array('uint8_t', HELD_BYTES),
 })
 

@@ -10,8 +10,12 @@ const xi = koffi.load('libXi.so.6')
 const listDevices = xi.func('void* XListInputDevices(void*, _Out_ int*)')
 const freeDevices = xi.func('void XFreeDeviceList(void*)')
 const DEVICE = koffi.struct({
-  ...{ id: 'ulong', type: 'ulong', name: 'const char*' },
-  ...{ classCount: 'int', use: 'int', classes: 'void*' },
+  id: 'ulong',
+  type: 'ulong',
+  name: 'const char*',
+  classCount: 'int',
+  use: 'int',
+  classes: 'void*',
 })
 
 const SAME_SCREEN = -1
