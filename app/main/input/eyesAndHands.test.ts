@@ -164,7 +164,7 @@ test('the user has the desktop at once, whatever the agent is doing', async () =
 test('nothing stays pressed when the program is killed', async () => {
   const program = 'dist/dragUntilKilled.js'
   await build({
-    entryPoints: ['app/testing/dragUntilKilled.ts'],
+    entryPoints: ['app/testing/killed/dragUntilKilled.ts'],
     bundle: true,
     packages: 'external',
     platform: 'node',

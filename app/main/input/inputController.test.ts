@@ -11,7 +11,7 @@ const USERS_TEXT = 'copied by the user'
 const CLIPBOARD_MS = 15
 const SLOW_PAGE_MS = 400
 
-/** A controller whose input library and clipboard only remember, on a clock that runs as fast as it can. */
+/** The agent's hands, whose input library and clipboard only remember, on a clock that runs as fast as it can. */
 const setUp = ({
   platform = 'linux',
   isTrusted = true,

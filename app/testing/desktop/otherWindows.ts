@@ -1,5 +1,5 @@
 import { createClient, type XClient } from 'x11'
-import type { Desktop } from './desktop'
+import type { VirtualDesktop } from './virtualDesktop'
 
 type Look = {
   title?: string
@@ -12,7 +12,7 @@ type Look = {
 }
 
 /** Windows as other programs have them, on the display that the process is on. */
-export const createOtherWindows = async ({ ask }: Pick<Desktop, 'ask'>) => {
+export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) => {
   const { X, root } = await new Promise<{ X: XClient; root: number }>((resolve, reject) => {
     createClient({ shm: false }, (error, display) => {
       if (display) resolve({ X: display.client, root: display.screen[0].root })

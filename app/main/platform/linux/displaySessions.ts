@@ -1,9 +1,9 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ProcessGone } from '../platform'
 import { startBrowser } from './chromium/browser'
-import { connectToDesktop } from './x11/desktop'
 import { watchMousePresses } from './x11/mousePresses'
 import { catchNewWindows } from './x11/newWindows'
+import { connectToXServer } from './x11/xServer'
 
 const RETRY_MS = 1000
 
@@ -66,11 +66,11 @@ export const createDisplaySessions = ({ switches, browserGone }: Dependencies) =
 
 /** A browser and the display that it draws on: one does not outlive the other. */
 const startSession = async (switches: string[]) => {
-  const desktop = await connectToDesktop()
-  const newWindows = catchNewWindows(desktop)
-  const { wasMousePressed } = watchMousePresses(desktop)
+  const xServer = await connectToXServer()
+  const newWindows = catchNewWindows(xServer)
+  const { wasMousePressed } = watchMousePresses(xServer)
   const browser = startBrowser(switches)
-  const ended = browser.ended.finally(() => desktop.X.terminate())
+  const ended = browser.ended.finally(() => xServer.X.terminate())
 
   const untilEnded = <Thing>(thing: Promise<Thing>) =>
     Promise.race([

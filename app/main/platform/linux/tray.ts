@@ -4,7 +4,7 @@ import type { Tray } from '../menus'
 import type { Platform } from '../platform'
 import { startGtkProgram } from './gtk/gtkProgram'
 import type { TrayEvent, TrayOrder } from './gtk/trayIcon'
-import type { LinuxMenu } from './menu'
+import type { LinuxMenu } from './menu/menu'
 
 const FIRST_RETRY_MS = 1000
 const LAST_RETRY_MS = 60_000

@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import type { MenuLine } from '../menu'
+import type { MenuLine } from '../menu/menu'
 import { connect, createListener } from './gtk'
 
 const gtk = koffi.load('libgtk-3.so.0')

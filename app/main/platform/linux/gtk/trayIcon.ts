@@ -1,6 +1,6 @@
 /** The icon in the tray and its menu, in a process of their own: GTK ends its process with the display. */
 import koffi from 'koffi'
-import type { MenuLine } from '../menu'
+import type { MenuLine } from '../menu/menu'
 import { connect, createListener, listenToMain, startGtk, tellMain } from './gtk'
 import { createPopupMenu, type Press } from './popupMenu'
 

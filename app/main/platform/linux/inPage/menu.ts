@@ -1,4 +1,4 @@
-import type { MenuLine } from '../menu'
+import type { MenuLine } from '../menu/menu'
 import { latinKey, pressedAccelerator, shownAccelerator } from './accelerator'
 import { createMenuBar } from './menuBar'
 

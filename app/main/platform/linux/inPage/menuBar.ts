@@ -1,4 +1,4 @@
-import type { MenuLine } from '../menu'
+import type { MenuLine } from '../menu/menu'
 import style from './menuBar.css' with { type: 'text' }
 import { drawMenuBar } from './menuElements'
 

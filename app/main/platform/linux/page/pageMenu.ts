@@ -1,7 +1,7 @@
 import type { Session } from '../chromium/devTools'
 import type { MenuMessage } from '../inPage/menu'
-import type { LinuxMenu } from '../menu'
-import type { EditCommand, MenuWindow } from '../standardItems'
+import type { LinuxMenu } from '../menu/menu'
+import type { EditCommand, MenuWindow } from '../menu/standardItems'
 
 /** Ample time for a message from the page. */
 const ON_THE_WAY_MS = 50

@@ -1,5 +1,5 @@
 import type { Session } from '../chromium/devTools'
-import type { ZoomChange } from '../standardItems'
+import type { ZoomChange } from '../menu/standardItems'
 
 const FACTORS = [0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 

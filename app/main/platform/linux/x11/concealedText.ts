@@ -1,5 +1,5 @@
 import { eventMask, type SelectionEvent, type XClient, type XEvent } from 'x11'
-import { ask, askAtoms, connect } from './desktop'
+import { ask, askAtoms, connect } from './xServer'
 
 const ATOMS = [
   'ATOM',

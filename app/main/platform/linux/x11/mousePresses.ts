@@ -1,7 +1,7 @@
-import type { Desktop } from './desktop'
+import type { XServer } from './xServer'
 
 /** Sees each press of a mouse button, also those that the window manager keeps to itself. */
-export const watchMousePresses = ({ X, root }: Pick<Desktop, 'X' | 'root'>) => {
+export const watchMousePresses = ({ X, root }: Pick<XServer, 'X' | 'root'>) => {
   let lastPressAt = 0
   X.on('event', ({ name }) => {
     if (name === 'XIRawButtonPress') lastPressAt = Date.now()

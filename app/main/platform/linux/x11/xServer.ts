@@ -19,10 +19,10 @@ const NO_DISPLAY =
 type Atom = (typeof ATOMS)[number]
 type Answered<Answer> = (error: Error | null, answer: Answer) => true
 
-export type Desktop = Awaited<ReturnType<typeof connectToDesktop>>
+export type XServer = Awaited<ReturnType<typeof connectToXServer>>
 
 /** The X server, and the words between a window and the window manager. */
-export const connectToDesktop = async () => {
+export const connectToXServer = async () => {
   const { X, root } = await connect()
   // A server that ends leaves its questions unanswered. Later errors are of no account: a window may
   // vanish at any time, and whatever is asked about it then fails.

@@ -1,4 +1,4 @@
-import type { MenuItem, MenuItemOptions, Menus } from '../menus'
+import type { MenuItem, MenuItemOptions, Menus } from '../../menus'
 import { type MenuWindow, STANDARD_ITEMS } from './standardItems'
 
 /** One line of a menu, for whoever draws it. */

@@ -1,4 +1,4 @@
-import type { MenuItemOptions, MenuRole } from '../menus'
+import type { MenuItemOptions, MenuRole } from '../../menus'
 
 /** What the standard items act on: the window in which one was chosen. */
 export type MenuWindow = {
