@@ -144,7 +144,7 @@ test('a data folder that cannot be made does not stop the start', async () => {
 test('the developer tools open beside the window when a developer wants them', async () => {
   const program = await startProgram({ env: { ...desktop.env, VL_DEVTOOLS: '1' } })
   onTestFinished(program.end)
-  await waitForWindow('DevTools - velmolink.invalid/renderer/index.html')
+  await waitForWindow('DevTools - velmolink.invalid/renderer/index.html?theme=light')
 })
 
 test('on a fine screen the page has its usual size, and the window its least one', async () => {

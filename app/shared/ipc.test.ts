@@ -30,7 +30,7 @@ test('the type check refuses what does not fit a channel', () => {
     // @ts-expect-error There is no argument.
     ({ invoke }, _, list) => invoke(list, {}),
     // @ts-expect-error The types of this channel are not written yet.
-    ({ invoke }) => invoke(IPC.Settings.Get),
+    ({ invoke }) => invoke(IPC.Schedule.Save),
     // @ts-expect-error Nobody can listen to a request.
     ({ on }) => on(IPC.Log.RendererError, () => {}),
   ]

@@ -20,7 +20,7 @@ export const createShell = ({ platform, stores }: Dependencies) => {
   const mainWindow = createMainWindow({
     ...platform,
     debug,
-    getBackgroundColor: () => theme.windowBackgroundColor(),
+    isDark: () => theme.isDark(),
     canBeHidden: () => tray.isShown(),
   })
   const getMainWindow = mainWindow.get
@@ -44,7 +44,6 @@ export const createShell = ({ platform, stores }: Dependencies) => {
   const theme = createTheme({
     ...stores,
     pages,
-    getMainWindow,
     setDarkModeChecked: (checked) => menu.setDarkModeChecked(checked),
   })
   const menu = createAppMenu({

@@ -7,7 +7,7 @@ const open = ({ canBeHidden = true } = {}) => {
   const mainWindow = createMainWindow({
     ...platform,
     debug: () => {},
-    getBackgroundColor: () => '#202523',
+    isDark: () => false,
     canBeHidden: () => canBeHidden,
   })
   mainWindow.show()

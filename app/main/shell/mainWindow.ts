@@ -5,7 +5,7 @@ import { showMainWindow } from './bringToFront'
 
 type Dependencies = Pick<Platform, 'app' | 'BrowserWindow' | 'shell'> & {
   debug: Debug
-  getBackgroundColor: () => string
+  isDark: () => boolean
   /** Whether something on the desktop could bring a hidden window back. */
   canBeHidden: () => boolean
 }
@@ -16,7 +16,7 @@ export const createMainWindow = ({
   BrowserWindow,
   shell,
   debug,
-  getBackgroundColor,
+  isDark,
   canBeHidden,
 }: Dependencies) => {
   const root = app.getAppPath()
@@ -32,7 +32,8 @@ export const createMainWindow = ({
       // Below this the card that asks for a plan's approval cannot list its steps.
       minWidth: 800,
       minHeight: 652,
-      backgroundColor: getBackgroundColor(),
+      // What frames the page, in both themes: nothing flashes before it.
+      backgroundColor: '#141816',
       show: false,
       webPreferences: { preload: join(root, 'dist/bridge.js') },
     })
@@ -56,7 +57,8 @@ export const createMainWindow = ({
       return { action: 'deny' }
     })
 
-    window.loadFile(join(root, 'dist/pages/renderer/index.html')).then(() => {
+    const theme = isDark() ? 'dark' : 'light'
+    window.loadFile(join(root, 'dist/pages/renderer/index.html'), { query: { theme } }).then(() => {
       if (!app.isPackaged && process.env.VL_DEVTOOLS === '1') {
         window.webContents.openDevTools({ mode: 'detach' })
       }

@@ -1,5 +1,4 @@
 import { IPC } from '../../shared/ipc'
-import type { BrowserWindow } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings'
 import type { PageBridge } from './pageBridge'
@@ -7,26 +6,17 @@ import type { PageBridge } from './pageBridge'
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret' | 'setAll'>
   pages: Pick<PageBridge, 'tell'>
-  getMainWindow: () => BrowserWindow | null
   setDarkModeChecked: (checked: boolean) => void
   debug: Debug
 }
 
 /** Light or dark, as the user has set it. */
-export const createTheme = ({
-  settings,
-  pages,
-  getMainWindow,
-  setDarkModeChecked,
-  debug,
-}: Dependencies) => {
+export const createTheme = ({ settings, pages, setDarkModeChecked, debug }: Dependencies) => {
   const isDark = () => settings.getNonSecret().darkMode
-  const windowBackgroundColor = () => (isDark() ? '#202523' : '#FFFFFF')
 
   /** Brings all that is open in line with the setting. */
   const broadcastTheme = () => {
     const darkMode = isDark()
-    getMainWindow()?.setBackgroundColor(windowBackgroundColor())
     pages.tell(IPC.Events.Theme, { darkMode })
     setDarkModeChecked(darkMode)
   }
@@ -39,5 +29,5 @@ export const createTheme = ({
     // After a failure too: the menu's check mark has changed with the click.
     broadcastTheme()
   }
-  return { windowBackgroundColor, broadcastTheme, setDarkMode }
+  return { isDark, broadcastTheme, setDarkMode }
 }

@@ -41,11 +41,11 @@ export const createBrowserWindow = (
 ): LinuxWindow => {
   const events = new EventEmitter()
   let file = ''
+  let query = {}
   let view: Awaited<ReturnType<typeof openView>> | undefined
   let isShown = false
   let isBeingMinimized = false
   let look: Look = { isMinimized: false }
-  let { backgroundColor } = options
   let life: 'open' | 'closing' | 'closed' = 'open'
   const zoom = createZoom()
   let openOutside = (_request: { url: string }): unknown => undefined
@@ -90,7 +90,7 @@ export const createBrowserWindow = (
     })
     const content = createProgramPage({
       session: page.session,
-      files: createPageFiles(file),
+      files: createPageFiles(file, query),
       scripts: [
         { path: guard, gives: 'openOutside', receive: (url) => openOutside({ url }) },
         {
@@ -104,7 +104,7 @@ export const createBrowserWindow = (
     })
     const dress = async () => {
       const [window, scale] = await Promise.all([native, content.scaleFactor()])
-      window.dress({ ...options, backgroundColor }, scale, look)
+      window.dress(options, scale, look)
       zoom.apply(page.session, scale)
       return window
     }
@@ -143,8 +143,9 @@ export const createBrowserWindow = (
   }
   return {
     webContents,
-    loadFile: (path) => {
+    loadFile: (path, options) => {
       file = path
+      query = options?.query ?? {}
       return load()
     },
     isDestroyed: () => life === 'closed',
@@ -175,10 +176,6 @@ export const createBrowserWindow = (
     getBounds: () => {
       const { width, height } = options
       return (view?.native.look() ?? look).place ?? { x: 0, y: 0, width, height }
-    },
-    setBackgroundColor: (color) => {
-      backgroundColor = color
-      view?.native.setBackgroundColor(color)
     },
     on: events.on.bind(events),
     once: events.once.bind(events),

@@ -49,9 +49,6 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     if (name === 'ConfigureNotify') placeChanged().catch(() => {})
   }
 
-  const setBackgroundColor = (color: string) =>
-    X.ChangeWindowAttributes(id, { backgroundPixel: Number.parseInt(color.slice(1), 16) })
-
   /** For the first appearance of a window whose page counts `scale` pixels of the screen as one. */
   const dress = (options: Options, scale: number, { place, isMinimized }: Look) => {
     const { x, y, width, height } = place ?? {
@@ -76,7 +73,8 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     writeNumbers(id, 'WM_HINTS', [TAKES_KEYS | FIRST_STATE, 1, firstState, ...Array(6).fill(0)])
     // The name under which docks and task bars group and list it.
     xServer.writeText(id, 'WM_CLASS', 'velmolink\0VelmoLink\0')
-    setBackgroundColor(options.backgroundColor)
+    const backgroundPixel = Number.parseInt(options.backgroundColor.slice(1), 16)
+    X.ChangeWindowAttributes(id, { backgroundPixel })
     X.MoveResizeWindow(id, x, y, width, height)
   }
 
@@ -84,7 +82,6 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     id,
     notice,
     dress,
-    setBackgroundColor,
     look: () => look,
     show: () => X.MapWindow(id),
     hide: () => xServer.withdraw(id),
