@@ -39,7 +39,7 @@ test('every request is answered, however long another one takes', async () => {
   expect(await step).toEqual({ channel: 'agent:step', argument: 'goal' })
 })
 
-test('every event arrives in its order, and ending one registration leaves its twin', async () => {
+test('every event arrives in its order, long ones too, and ending one registration leaves its twin', async () => {
   await page.evaluate((channels) => {
     const heard: unknown[] = []
     Object.assign(globalThis, { heard })
@@ -51,11 +51,14 @@ test('every event arrives in its order, and ending one registration leaves its t
       end()
     }
   }, events)
-  for (const [index, channel] of events.entries()) window.webContents.send(channel, { index })
+  const payloadOf = (index: number) => ({ index, log: '🎉'.repeat(index === 3 ? 99_999 : 0) })
+  for (const [index, channel] of events.entries()) {
+    window.webContents.send(channel, payloadOf(index))
+  }
   window.webContents.send(IPC.Events.StopRequested)
   await page.waitForFunction('heard.length > 15')
   expect(await page.evaluate('heard')).toEqual([
-    ...events.map((channel, index) => [channel, { index }]),
+    ...events.map((channel, index) => [channel, payloadOf(index)]),
     ['events:stopRequested', undefined],
   ])
 })

@@ -5,7 +5,7 @@ import { startProgram } from '../program'
 import { storeChat } from '../storedChat'
 import { medianOf, printTime } from './measure'
 
-const RUNS = 20
+const RUNS = 40
 const CHATS = { Tiny: 1, Short: 100, Long: 10_000 }
 const TEXT =
   'The invoice is in the folder **2026** now. Shall I also send it to [your accountant](https://velmo.test)?'

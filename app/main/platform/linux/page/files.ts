@@ -28,29 +28,13 @@ export const createPageFiles = (page: string, query: Record<string, string>) => 
   const address = new URL(`${basename(dirname(page))}/${basename(page)}`, ORIGIN)
   address.search = String(new URLSearchParams(query))
 
-  /** Not fetched yet, by their paths. */
-  const messages = new Map<string, string>()
-  let lastMessage = 0
-  /** Answers the path where the page can fetch the text, once. */
-  const addMessage = (text: string) => {
-    lastMessage += 1
-    const path = `/messages/${lastMessage}`
-    messages.set(path, text)
-    return path
-  }
-  const takeMessage = (path: string) => {
-    const text = messages.get(path)
-    messages.delete(path)
-    return text && Buffer.from(text)
-  }
-
   /** Undefined for an address that is none of ours. */
   const answer = async (asked: string): Promise<FileAnswer | undefined> => {
     const { origin, pathname } = new URL(asked)
     if (origin !== ORIGIN) return undefined
     // Made normal while it still begins with "/", a path cannot climb above the root.
     const path = join(root, normalize(decodeURIComponent(pathname)))
-    const content = takeMessage(pathname) ?? (await readFile(path).catch(() => undefined))
+    const content = await readFile(path).catch(() => undefined)
     const headers = {
       ...POLICIES,
       'content-type': TYPES[extname(path)] ?? 'application/octet-stream',
@@ -61,5 +45,5 @@ export const createPageFiles = (page: string, query: Record<string, string>) => 
       body: content?.toString('base64') ?? '',
     }
   }
-  return { address: address.href, answer, addMessage }
+  return { address: address.href, answer }
 }
