@@ -51,6 +51,17 @@ describe('while it runs', () => {
     )
   })
 
+  test('what the user writes is kept, though nobody answers yet', async () => {
+    const { id: conversationId } = (await program.invoke('conversations:create', {
+      draftIds: [],
+    })) as { id: string }
+    const answer = await program.invoke('agent:step', { conversationId, userText: 'Call Lena' })
+    expect(answer).toEqual({ ok: false, error: expect.stringMatching(/^[^.]+\.$/) })
+    expect(await program.invoke('conversations:get', { conversationId })).toMatchObject({
+      messages: [{ role: 'user', text: 'Call Lena' }],
+    })
+  })
+
   test('a second start brings its window to the front and ends', async () => {
     await ask('xdotool', 'getactivewindow', 'windowminimize')
     await waitForWindow('')
