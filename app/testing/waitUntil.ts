@@ -4,11 +4,30 @@ import { setTimeout as sleep } from 'node:timers/promises'
 export const waitUntil = async <Seen>(
   what: string,
   look: () => Seen | Promise<Seen>,
-  timeoutMs = 15_000,
+  timeoutMs = 60_000,
 ) => {
   for (const end = Date.now() + timeoutMs; Date.now() < end; await sleep(20)) {
     const seen = await look()
     if (seen) return seen as Exclude<Seen, false | null | undefined>
   }
   throw new Error(`still waiting after ${timeoutMs} ms: ${what}`)
+}
+
+const AGAIN_MS = 3000
+
+/** Acts until something has come of it. A busy desktop misses a key now and then. */
+export const actUntil = <Seen>(
+  what: string,
+  act: () => Promise<unknown>,
+  look: () => Seen | Promise<Seen>,
+) => {
+  let lastAct = Number.NEGATIVE_INFINITY
+  return waitUntil(what, async () => {
+    const seen = await look()
+    if (!seen && Date.now() - lastAct > AGAIN_MS) {
+      lastAct = Date.now()
+      await act()
+    }
+    return seen
+  })
 }

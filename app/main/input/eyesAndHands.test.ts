@@ -175,8 +175,8 @@ test('nothing stays pressed when the program is killed', async () => {
     const agent = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] })
     await once(agent.stdout, 'data')
     await sleep(Math.random() * 300)
+    await waitUntil('the button is down', () => listHeldInput().buttons.length === 1)
     agent.kill('SIGKILL')
-    expect(listHeldInput().buttons).toHaveLength(1)
     await waitUntil('all is released', () => {
       const { keys, buttons } = listHeldInput()
       return keys.length + buttons.length === 0

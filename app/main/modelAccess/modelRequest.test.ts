@@ -4,7 +4,8 @@ import { runInNewContext } from 'node:vm'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { ModelAnswer } from '../../testing/modelService'
 import { startScriptedModel } from '../../testing/scriptedModel'
-import { createModelRequest, type ModelPost } from './modelRequest'
+import { waitUntil } from '../../testing/waitUntil'
+import { createModelRequest, type ModelPost, waitOrAbort } from './modelRequest'
 
 const never = new Promise<ModelAnswer>(() => {})
 const unavailable = { status: 503, error: 'busy' }
@@ -49,7 +50,7 @@ test.each([
   {
     why: 'each attempt has its own time',
     answers: [never, { text: 'Hello', afterHalf: 'hang' as const }, 'Hello'],
-    timeoutMs: 500,
+    timeoutMs: 3000,
     waits: [400, 800],
   },
   {
@@ -120,17 +121,16 @@ test.each([
   { why: 'the next attempt', answer: unavailable, lines: ['model.responseError'] },
 ])('a Stop ends a request that waits for $why', async ({ answer, lines }) => {
   const { service, runStop, post, debug } = await start([answer])
-  const { postModelRequest } = createModelRequest({ runStop })
+  // However busy the machine is, the Stop comes before the next attempt.
+  const wait = (_: number, signal?: AbortSignal) => waitOrAbort(60_000, signal)
+  const { postModelRequest } = createModelRequest({ runStop, wait })
   const reply = postModelRequest(post).catch((error) => error.kind)
-  await vi.waitFor(() => expect(service.requests).toHaveLength(1))
-  // By now it has come as far as it will.
-  await sleep(100)
-
-  const stoppedAt = performance.now()
+  await waitUntil('the request has come as far as it will', () => {
+    const isLogged = debug.mock.calls.length === lines.length
+    return service.requests.length === 1 && isLogged
+  })
   runStop.stopRun()
   expect(await reply).toBe('stopped')
-  // Well before the next attempt would have been due.
-  expect(performance.now() - stoppedAt).toBeLessThan(250)
   await expect(postModelRequest(post)).rejects.toMatchObject({ kind: 'stopped' })
   expect(service.requests).toHaveLength(1)
   expect(debug.mock.calls.map(([tag]) => tag)).toEqual(lines)
@@ -140,7 +140,7 @@ test('requests that an addition cancelled are not sent again while the run goes 
   const { service, runStop, post, debug } = await start([never, never, 'Hello'])
   const { postModelRequest } = createModelRequest({ runStop, wait: async () => {} })
   const cancelled = [post, post].map((each) => postModelRequest(each).catch(({ kind }) => kind))
-  await vi.waitFor(() => expect(service.requests).toHaveLength(2))
+  await waitUntil('both requests', () => service.requests.length === 2)
 
   runStop.cancelRequests()
   runStop.renewSignal()

@@ -132,5 +132,5 @@ const isSendable = (url: string, headers: Record<string, string>) => {
   }
 }
 
-const waitOrAbort = (ms: number, signal?: AbortSignal) =>
+export const waitOrAbort = (ms: number, signal?: AbortSignal) =>
   sleep(ms, undefined, { signal }).catch(() => {})

@@ -77,7 +77,8 @@ const start = async ({ press = SEND, status }: { press?: number; status?: number
       asked++
       return { response: press }
     },
-    uploadTimeoutMs: 300,
+    // For the service that never answers.
+    uploadTimeoutMs: status ? undefined : 300,
   })
   return { diagnostics, service, app, settings, logged, timesAsked: () => asked }
 }
@@ -147,9 +148,16 @@ test.each([
     reason: { status: 500 },
   },
   { why: 'never answers', error: unreachable, reason: { error: 'TimeoutError' } },
-  { why: 'is not there', isGone: true, error: unreachable, reason: { code: 'ECONNREFUSED' } },
+  {
+    why: 'is not there',
+    status: 200,
+    isGone: true,
+    error: unreachable,
+    reason: { code: 'ECONNREFUSED' },
+  },
   {
     why: 'gets no valid key',
+    status: 200,
     apiKey: 'key\n1',
     error: unreachable,
     reason: { error: 'TypeError' },

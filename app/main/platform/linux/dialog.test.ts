@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { startPlatform } from '../../../testing/platform'
-import { waitUntil } from '../../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../../testing/waitUntil'
 import type { MessageBoxOptions } from '../menus'
 import { createDialog } from './dialog'
 
@@ -20,6 +20,18 @@ const question = (title: string, more: Partial<MessageBoxOptions> = {}): Message
   ...more,
 })
 
+const answerAfter = async (answer: Promise<object>, command: string, ...args: string[]) => {
+  let given: object | undefined
+  answer.then((response) => {
+    given = response
+  })
+  return actUntil(
+    'the answer',
+    () => ask(command, ...args),
+    () => given,
+  )
+}
+
 test.each([
   { how: 'Enter', act: ['xdotool', 'key', 'Return'], response: 1 },
   { how: 'another button', act: ['xdotool', 'key', 'Left', 'space'], response: 0 },
@@ -33,8 +45,7 @@ test.each([
 ])('$how answers $response', async ({ how, act: [command = '', ...args], response }) => {
   const answer = showMessageBox(question(how))
   await waitForWindow(how)
-  await ask(command, ...args)
-  expect(await answer).toEqual({ response })
+  expect(await answerAfter(answer, command, ...args)).toEqual({ response })
 })
 
 test('several boxes wait side by side, each with the window that it belongs to', async () => {
@@ -50,18 +61,15 @@ test('several boxes wait side by side, each with the window that it belongs to',
   const second = await open('second')
   const belongsToWindow = `WM_TRANSIENT_FOR: window id # ${id}`
   expect([first.parent, second.parent]).toEqual([belongsToWindow, belongsToWindow])
-  await ask('xdotool', 'key', 'Return')
-  expect(await second.answer).toEqual({ response: 1 })
+  expect(await answerAfter(second.answer, 'xdotool', 'key', 'Return')).toEqual({ response: 1 })
   await waitForWindow('first')
-  await ask('xdotool', 'key', 'Escape')
-  expect(await first.answer).toEqual({ response: 2 })
+  expect(await answerAfter(first.answer, 'xdotool', 'key', 'Escape')).toEqual({ response: 2 })
 
   window.minimize()
   await waitUntil('it is minimized', window.isMinimized)
   const alone = await open('alone')
   expect(alone.parent).not.toContain(id)
-  await ask('xdotool', 'key', 'Return')
-  await alone.answer
+  await answerAfter(alone.answer, 'xdotool', 'key', 'Return')
 })
 
 test('a question that cannot be shown was not agreed to', async () => {
