@@ -6,7 +6,7 @@ import { startPanel } from '../testing/desktop/panel'
 import { startVirtualDesktop } from '../testing/desktop/virtualDesktop'
 import { type Program, startProgram } from '../testing/program'
 import { temporaryFolder } from '../testing/temporaryFolder'
-import { waitUntil } from '../testing/waitUntil'
+import { actUntil, waitUntil } from '../testing/waitUntil'
 
 const desktop = await startVirtualDesktop()
 afterAll(desktop.end)
@@ -63,16 +63,15 @@ describe('while it runs', () => {
   })
 
   test('a second start brings its window to the front and ends', async () => {
-    await ask('xdotool', 'getactivewindow', 'windowminimize')
-    await waitForWindow('')
+    await desktop.minimizeWindow()
     expect(startAgain()).toMatchObject({ status: 0, stdout: '', stderr: '' })
     await waitForWindow('VelmoLink')
     await expectAnswer()
   })
 
   test('a closed window waits in the task bar where there is no tray', async () => {
-    await ask('wmctrl', '-c', 'VelmoLink')
-    await waitForWindow('')
+    const close = () => ask('wmctrl', '-c', 'VelmoLink')
+    await actUntil('it is closed', close, () => desktop.isInFront(''))
     expect(await ask('wmctrl', '-l')).toContain('VelmoLink')
     expect(startAgain().status).toBe(0)
     await waitForWindow('VelmoLink')

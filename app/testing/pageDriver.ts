@@ -15,7 +15,7 @@ export const createPageDriver = async () => {
       .connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
       .catch(() => undefined)
     const pages = browser?.contexts().flatMap((context) => context.pages()) ?? []
-    const page = pages.find((page) => new URL(page.url()).pathname.endsWith(`/${file}`))
+    const page = pages.find((page) => page.url().includes(`/${file}`))
     if (!page) await browser?.close()
     // With nobody listening, the driver itself would answer whether the window may close.
     page?.on('dialog', () => {})

@@ -3,11 +3,12 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, test } from 'vitest'
 import { startPlatform } from '../../../testing/platform'
-import { waitUntil } from '../../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../../testing/waitUntil'
 
 const { desktop, platform, openWindow, end } = await startPlatform()
 afterAll(end)
 const { ask, waitForWindow } = desktop
+const minimizeFront = () => ask('xdotool', 'getactivewindow', 'windowminimize')
 const isHidden = async (title: string) =>
   (await ask('xdotool', 'search', '--onlyvisible', '--name', title)) === ''
 
@@ -32,8 +33,7 @@ test('a refused close can hide the window, whose page works on until it is shown
 
 test('a minimized window has the keyboard again once it is restored', async () => {
   const { window, page } = await openWindow('returns', '<input autofocus>')
-  await ask('xdotool', 'getactivewindow', 'windowminimize')
-  await waitUntil('it is minimized', window.isMinimized)
+  await actUntil('it is minimized', minimizeFront, window.isMinimized)
   window.restore()
   await waitUntil('the page gets a key', async () => {
     await ask('xdotool', 'key', 'a')
@@ -54,8 +54,7 @@ test('a close that nobody refuses is told once', async () => {
 
 test('windows of a killed browser come back where they were, minimized ones minimized', async () => {
   const { window: minimized } = await openWindow('minimized', '')
-  await ask('xdotool', 'getactivewindow', 'windowminimize')
-  await waitUntil('it is minimized', minimized.isMinimized)
+  await actUntil('it is minimized', minimizeFront, minimized.isMinimized)
   const { window: moved } = await openWindow('moved', '')
   await ask('xdotool', 'getactivewindow', 'windowmove', '300', '200', 'windowsize', '500', '350')
   /** Empty while no such window is on the screen. */

@@ -6,7 +6,7 @@ import { createDialog } from './dialog'
 
 const { desktop, platform, openWindow, end } = await startPlatform()
 afterAll(end)
-const { ask, waitForWindow } = desktop
+const { ask, isInFront, waitForWindow } = desktop
 const { showMessageBox } = platform.dialog
 
 const question = (title: string, more: Partial<MessageBoxOptions> = {}): MessageBoxOptions => ({
@@ -20,14 +20,16 @@ const question = (title: string, more: Partial<MessageBoxOptions> = {}): Message
   ...more,
 })
 
-const answerAfter = async (answer: Promise<object>, command: string, ...args: string[]) => {
+/** What the box answers to a command, which never reaches the one behind it. */
+const answerAfter = async (title: string, answer: Promise<object>, ...command: string[]) => {
   let given: object | undefined
   answer.then((response) => {
     given = response
   })
+  const [program = '', ...args] = command
   return actUntil(
     'the answer',
-    () => ask(command, ...args),
+    async () => (await isInFront(title)) && ask(program, ...args),
     () => given,
   )
 }
@@ -42,10 +44,10 @@ test.each([
     act: ['pkill', '-KILL', '--full', '--parent', `${process.pid}`, 'messageBox.js'],
     response: 2,
   },
-])('$how answers $response', async ({ how, act: [command = '', ...args], response }) => {
+])('$how answers $response', async ({ how, act, response }) => {
   const answer = showMessageBox(question(how))
   await waitForWindow(how)
-  expect(await answerAfter(answer, command, ...args)).toEqual({ response })
+  expect(await answerAfter(how, answer, ...act)).toEqual({ response })
 })
 
 test('several boxes wait side by side, each with the window that it belongs to', async () => {
@@ -61,15 +63,19 @@ test('several boxes wait side by side, each with the window that it belongs to',
   const second = await open('second')
   const belongsToWindow = `WM_TRANSIENT_FOR: window id # ${id}`
   expect([first.parent, second.parent]).toEqual([belongsToWindow, belongsToWindow])
-  expect(await answerAfter(second.answer, 'xdotool', 'key', 'Return')).toEqual({ response: 1 })
+  expect(await answerAfter('second', second.answer, 'xdotool', 'key', 'Return')).toEqual({
+    response: 1,
+  })
   await waitForWindow('first')
-  expect(await answerAfter(first.answer, 'xdotool', 'key', 'Escape')).toEqual({ response: 2 })
+  expect(await answerAfter('first', first.answer, 'xdotool', 'key', 'Escape')).toEqual({
+    response: 2,
+  })
 
   window.minimize()
   await waitUntil('it is minimized', window.isMinimized)
   const alone = await open('alone')
   expect(alone.parent).not.toContain(id)
-  await answerAfter(alone.answer, 'xdotool', 'key', 'Return')
+  await answerAfter('alone', alone.answer, 'xdotool', 'key', 'Return')
 })
 
 test('a question that cannot be shown was not agreed to', async () => {

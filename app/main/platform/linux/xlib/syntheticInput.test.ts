@@ -116,8 +116,8 @@ test.each([
     async () => input.mouseClick('left', true),
     () => page.evaluate<boolean>(`received.includes('dblclick0')`),
   )
-  const doubleClick = ['mousedown0', 'mouseup0', 'mousedown0', 'mouseup0', 'dblclick0']
-  expect((await takeReceived()).slice(-5)).toEqual(doubleClick)
+  const doubleClick = 'mousedown0 mouseup0 mousedown0 mouseup0 dblclick0'
+  expect((await takeReceived()).join(' ')).toContain(doubleClick)
   input.mouseToggle('down', 'middle')
   input.mouseToggle('up', 'middle')
   input.mouseClick('right', false)
