@@ -165,8 +165,9 @@ test('on a fine screen the page has its usual size, and the window its least one
   const program = await startProgram(fine)
   onTestFinished(program.end)
   await fine.waitForWindow('VelmoLink')
-  const size = await program.getPage().evaluate(() => [innerWidth, innerHeight, devicePixelRatio])
-  expect(size).toEqual([1100, 750, 2])
+  const readSize = () =>
+    program.getPage().evaluate(() => [innerWidth, innerHeight, devicePixelRatio])
+  await expect.poll(readSize, { timeout: 30_000 }).toEqual([1100, 750, 2])
   await fine.ask('xdotool', 'getactivewindow', 'windowsize', '100', '100')
   await waitUntil('it has become as small as it may', async () =>
     (await fine.ask('xdotool', 'getactivewindow', 'getwindowgeometry')).includes('1600x1304'),

@@ -13,8 +13,12 @@ const unavailable = { status: 503, error: 'busy' }
 setFlagsFromString('--expose-gc')
 const collectGarbage: () => void = runInNewContext('gc')
 /** A time-out that nothing holds on to would never fire. */
-const collecting = setInterval(collectGarbage, 50)
-afterAll(() => clearInterval(collecting))
+const keepCollecting = () => {
+  collectGarbage()
+  collecting = setTimeout(keepCollecting, 50)
+}
+let collecting = setTimeout(keepCollecting)
+afterAll(() => clearTimeout(collecting))
 
 /** A run that has begun, and a service that gives these answers, the last one again and again. */
 const start = async (answers: (ModelAnswer | Promise<ModelAnswer>)[]) => {

@@ -14,6 +14,8 @@ export const catchNewWindows = (xServer: XServer) => {
   // By the ids of the X windows, the second from their first appearance on.
   const numbers = new Map<number, number>()
   const windows = new Map<number, NativeWindow>()
+  /** Those of which the window manager was told something: by then their program has shown them. */
+  const announced = new Set<number>()
 
   /** It has no area, and the window manager lets it be. */
   const cloak = (id: number) => {
@@ -32,6 +34,11 @@ export const catchNewWindows = (xServer: XServer) => {
     cloak(id)
     // On a busy machine it was quicker, and this is not told again.
     if (await xServer.isMapped(id)) appeared(id, number)
+    showIfPassedOver(id)
+  }
+  /** The window manager lets a window be that was cloaked after its program had shown it. */
+  const showIfPassedOver = (id: number) => {
+    if (announced.has(id) && numbers.has(id) && !windows.has(id)) X.MapWindow(id)
   }
   /** The first appearance of a cloaked window, which nobody saw. */
   const appeared = (id: number, number: number) => {
@@ -52,11 +59,15 @@ export const catchNewWindows = (xServer: XServer) => {
       classChanged(id).catch(() => {})
     } else if (name === 'PropertyNotify' && atom === atoms.WM_CLASS) {
       classChanged(id).catch(() => {})
+    } else if (name === 'ClientMessage') {
+      announced.add(id)
+      showIfPassedOver(id)
     } else if (name === 'MapNotify' && number !== undefined) {
       appeared(id, number)
     } else if (name === 'DestroyNotify') {
       numbers.delete(id)
       windows.delete(id)
+      announced.delete(id)
     }
     windows.get(id)?.notice(event)
   })
