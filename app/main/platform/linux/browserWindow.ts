@@ -143,9 +143,9 @@ export const createBrowserWindow = (
   }
   return {
     webContents,
-    loadFile: (path, options) => {
+    loadFile: (path, address) => {
       file = path
-      query = options?.query ?? {}
+      query = address?.query ?? {}
       return load()
     },
     isDestroyed: () => life === 'closed',
