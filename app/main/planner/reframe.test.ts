@@ -51,6 +51,16 @@ test('the new goal is a run of its own that continues the report and waits for a
   ])
 })
 
+test('a run that was never reported is followed by one with a report of its own', async () => {
+  const { planCtx, conversationId, requests } = await startPlanning(
+    () => outlineOf(['Bob has an answer']),
+    examplePlan({ status: 'blocked', warehouse: undefined }),
+  )
+  const plan = await planReframedGoal(planCtx, conversationId, reframe.goal)
+  expect(plan?.warehouse?.id).toMatch(/^[0-9a-f-]{36}$/)
+  expect(requests[0]?.headers['x-velmo-run-id']).toBe(plan?.warehouse?.id)
+})
+
 test('without a plan for the new goal the handback stands', async () => {
   const before = examplePlan({ status: 'blocked' })
   const { planCtx, conversationId, getChat } = await startPlanning(() => 'No', before)

@@ -51,7 +51,7 @@ export const planReframedGoal = async (
   const { conversation, request } = await preparePlannerRequest(planCtx, conversationId)
   const before = conversation.plan
   // The report that the handback has sent goes on.
-  const warehouse = before ? { ...before.warehouse, reportedAt: null } : newWarehouse()
+  const warehouse = before?.warehouse ? { ...before.warehouse, reportedAt: null } : newWarehouse()
   const answer = await generatePlan({ ...request, goal, usageSink, runId: warehouse.id })
   if (!answer.ok || answer.data.kind !== 'plan') return null
 

@@ -29,6 +29,7 @@ export const replanRemaining = async (
   }
   emitStatus?.('Stuck - revising the plan…', REPLANNING_SECONDS)
 
+  const { warehouse } = plan
   const progress = stepRundown(plan)
   const usageSink = emptyUsage()
   const { request } = await preparePlannerRequest(planCtx, conversationId)
@@ -37,9 +38,9 @@ export const replanRemaining = async (
     goal: plan.userGoal || plan.goal,
     replanContext: { reason, progress, blocker },
     usageSink,
-    runId: plan.warehouse.id,
+    runId: warehouse?.id,
   })
-  plan.warehouse.usage = combineUsage(plan.warehouse.usage, usageSink)
+  if (warehouse) warehouse.usage = combineUsage(warehouse.usage, usageSink)
   if (!answer.ok || answer.data.kind !== 'plan') {
     await savePlan(planCtx, conversationId, plan)
     debug?.('cua.replanFailed', { reason, plannerOk: answer.ok })

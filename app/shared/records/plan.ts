@@ -11,7 +11,8 @@ export type Plan = {
   /** Changes that were asked for before the plan was approved. */
   amendments: string[]
   runId: string
-  warehouse: RunReport
+  /** Null where an earlier version, which reported no runs, has made the plan. It stays unreported. */
+  warehouse: RunReport | null
   steps: PlanStep[]
   /** Saved skills by their qualified names, and more of them that may fit. */
   skills: string[]
