@@ -99,6 +99,12 @@ test.each<Script & { why: string; outcome: Awaited<ReturnType<typeof plan>> }>([
     outcome: { goal: 'send it, from Outlook', asked: 1, end: 'Stopped' },
   },
   {
+    why: 'nor is a "stop" that a Stop keeps from being read',
+    planning: ({ add }) => ['from Outlook, then stop', 'Stop!'].forEach(add),
+    reading: ({ stopRun }) => stopRun(),
+    outcome: { goal: 'send it, from Outlook, then stop', asked: 1, end: 'Stopped' },
+  },
+  {
     why: 'a "stop" counts also when the planner fails',
     planning: ({ add }) => {
       add('stop')

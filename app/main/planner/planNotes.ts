@@ -66,7 +66,7 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
     while (notes.length > 0) {
       const taken = notes.splice(0)
       runStop.renewSignal()
-      const { modes, error } = await readNotes(taken, readingFailure ? asChange : routeNote)
+      const { modes, error } = await readNotes(taken, readingFailure ? guessMode : routeNote)
       if (isStop(error) && notes.length > 0) {
         // One more addition has cancelled the reading.
         notes.unshift(...taken)
@@ -85,9 +85,12 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
   return { addPlanNote, withPlanNotes }
 }
 
-const asChange: NoteReader = async () => 'steer'
+const PLAIN_STOP = /^(?:please )?(?:stop|wait|cancel|hold on)(?: (?:it|that|now|please))?[.!]*$/i
 
-/** All count as changes to the goal when one of them cannot be read. */
+/** For an addition that no model reads: unless it plainly says "stop", it is a change to the goal. */
+const guessMode: NoteReader = async (text) => (PLAIN_STOP.test(text) ? 'stop' : 'steer')
+
+/** When one of them cannot be read, all are guessed. */
 const readNotes = async (texts: string[], routeNote: NoteReader) => {
   const readings = texts.map((text) => routeNote(text))
   // Also the slowest, which listens to a signal that may be replaced next.
@@ -95,7 +98,7 @@ const readNotes = async (texts: string[], routeNote: NoteReader) => {
   try {
     return { modes: await Promise.all(readings), error: null }
   } catch (error) {
-    return { modes: texts.map((): LiveMode => 'steer'), error }
+    return { modes: await Promise.all(texts.map(guessMode)), error }
   }
 }
 
