@@ -16,20 +16,22 @@ const gateRefusal =
   'Secure key storage is unavailable on this system - cannot store saved credentials.'
 const encrypt = (text: string) => Buffer.from(`ours:${btoa(text)}`)
 const open = (userDataPath: string, { isLocked = false, isAvailable = true } = {}) => {
+  const keyring = { isLocked, questions: 0 }
   const safeStorage: SafeStorage = {
-    isEncryptionAvailable: () => isAvailable && !isLocked,
+    isEncryptionAvailable: () => isAvailable && !keyring.isLocked,
     getSelectedStorageBackend: () => 'gnome_libsecret',
     encryptString: encrypt,
     decryptString: (encrypted) => {
+      keyring.questions++
       const [, text] = /^ours:(.*)$/.exec(encrypted.toString()) ?? []
-      if (isLocked || text === undefined) throw new Error('cannot decrypt')
+      if (keyring.isLocked || text === undefined) throw new Error('cannot decrypt')
       return atob(text)
     },
   }
   const log: unknown[] = []
   const secretBox = createSecretBox(createSecretStorage({ safeStorage }))
   const debug = (tag: string, data: unknown) => log.push([tag, data])
-  return { ...createCredentialsController({ userDataPath, debug, secretBox }), log }
+  return { ...createCredentialsController({ userDataPath, debug, secretBox }), log, keyring }
 }
 
 type Content = { version: number; owners: Record<string, StoredCredential[]> }
@@ -199,6 +201,20 @@ test('a value of version 1 is sealed once it can be decrypted, and never lost be
 
   // A copy would outlive the logins that the user removes.
   expect(readdirSync(folder)).toEqual(['credentials.json'])
+})
+
+test('a locked keyring is asked once for values of version 1, and again for one that is used', async () => {
+  const { folder, write } = await createFile()
+  const secretHex = encrypt('old').toString('hex')
+  write({ version: 1, owners: { [owner]: [{ id: 'cred_1', name: 'first', secretHex, at: 1 }] } })
+  const { keyring, ...vault } = open(folder, { isLocked: true })
+  await vault.list(owner)
+  await vault.addPin(owner, 'cred_1', signInPage)
+  await vault.namesText(owner)
+  expect(keyring.questions).toBe(1)
+
+  keyring.isLocked = false
+  expect(await vault.read(owner, 'first')).toMatchObject({ value: 'old', pins: [signInPage] })
 })
 
 test('a locked keyring costs nothing that was saved before', async () => {
