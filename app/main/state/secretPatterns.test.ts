@@ -9,11 +9,15 @@ test.each([
   ['Pays with 4111 1111-1111 1111', 'card-shaped number'],
   ['Uses sk-abcdefgh12345678', 'API key'],
   [`Uses ${HOSTED_KEY_PREFIX}abcdefgh12`, 'API key'],
+  ['Uses sk-proj-Ab1_Cd2-Ef3_Gh4-Ij5', 'API key'],
+  ['Uses sk-ant-api03-Ab1_Cd2-Ef3_Gh4-Ij5', 'API key'],
+  ['Uses github_pat_11Ab1Cd2Ef3_Gh4Ij5', 'API key'],
   ['The code is\n123456', 'one-time code'],
   ['2FA sent: 1234', 'one-time code'],
   ['Uses Gmail for email', null],
   ['Keeps passwords in a password manager', null],
   ['Order 123456789012 came as task-abcdefgh12345678', null],
+  ['Follows task-project-plan-for-next-week and sk-project-plan-for-next-week', null],
   ['Writes code, and has since the year 1999', null],
   [undefined, null],
 ])('%j: %s', (text, label) => {
@@ -29,6 +33,7 @@ test.each([
   '1 2-3 4-5 6-7 8-9 0-1 2x ',
   'sk-',
   'sk-abcdefghij_',
+  'sk-proj-abcdefghijklmno.',
   'a',
   'code 123',
 ])('a megabyte of %j takes no time', (piece) => {

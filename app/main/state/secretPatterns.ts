@@ -2,6 +2,21 @@ import { oneLine } from '../../shared/oneLine'
 
 /** What the key of every VelmoLink account begins with. */
 export const HOSTED_KEY_PREFIX = 'vlk_'
+/** What today's longer keys begin with. Their rest may hold hyphens and underscores, as ordinary names do. */
+const LONG_KEY_PREFIXES = [
+  'sk-ant-',
+  'sk-proj-',
+  'sk-svcacct-',
+  'sk-admin-',
+  'sk-or-v1-',
+  'sk_live_',
+  'rk_live_',
+  'github_pat_',
+  'glpat-',
+  'xoxb-',
+  'xoxp-',
+  'AIza',
+]
 
 // For text on one line. What repeats is bounded or matches in one way only, since any web page that a model has
 // read may be quoted here, and none must be able to hold up the program.
@@ -14,7 +29,11 @@ const SECRET_PATTERNS = [
   { label: 'card-shaped number', pattern: /\b\d(?:[ -]?\d){12,18}\b/ },
   {
     label: 'API key',
-    pattern: new RegExp(`\\b(?:sk-|ghp_|${HOSTED_KEY_PREFIX})[A-Za-z0-9]{10,}\\b`),
+    pattern: new RegExp(`\\b(?:sk-|gh[oprsu]_|${HOSTED_KEY_PREFIX})[A-Za-z0-9]{10,}\\b`),
+  },
+  {
+    label: 'API key',
+    pattern: new RegExp(`\\b(?:${LONG_KEY_PREFIXES.join('|')})[\\w-]{16}`),
   },
   { label: 'one-time code', pattern: /\b(?:code|otp|2fa)\b.{0,12}\b\d{4,8}\b/i },
 ] as const
