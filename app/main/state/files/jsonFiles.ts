@@ -31,12 +31,15 @@ export const readJson = async <Value>(path: string, fallback: Value): Promise<Va
   const text = await readText(path)
   if (text === null) return fallback
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     // The parser's own error quotes the text, which is the user's, and errors are logged.
     throw new SyntaxError(`The file ${basename(path)} is damaged: it holds no valid JSON.`)
   }
 }
+/** Some editors put a byte order mark first, which is no JSON. */
+export const parseJson = (text: string) => JSON.parse(text.replace(/^\uFEFF/, ''))
+
 /** Null when there is no such file. */
 export const readText = async (path: string) => {
   try {

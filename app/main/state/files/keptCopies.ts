@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Debug } from '../debugLog'
-import { writeTextAtomicSync } from './jsonFiles'
+import { parseJson, writeTextAtomicSync } from './jsonFiles'
 
 type OwnFile = { path: string; text: string; debug?: Debug }
 type Usable<Content> = { isUsable: (content: unknown) => content is Content }
@@ -29,7 +29,7 @@ const keepCopy = ({ path, text, debug }: OwnFile) => {
 
 const parse = (text: string): unknown => {
   try {
-    return JSON.parse(text)
+    return parseJson(text)
   } catch {
     return undefined
   }

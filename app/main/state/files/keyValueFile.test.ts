@@ -76,6 +76,13 @@ test('a value that could not be saved is not taken for saved', async () => {
   expect(read()).toEqual({ color: 'blue', size: 2 })
 })
 
+test('a byte order mark, as editors leave it, damages no file', async () => {
+  const { open, folder, path, log } = await createFile()
+  mkdirSync(folder)
+  writeFileSync(path, '\uFEFF{"color":"blue"}')
+  expect([open().get('color'), log]).toEqual(['blue', []])
+})
+
 test.each(['{"color":"blu', '["blue"]', ''])(
   'the damaged file %j is kept as a copy',
   async (text) => {
