@@ -4,42 +4,66 @@ import type { WindowListOptions } from '../platform/desktop'
 export const GET_WINDOWS_OPTIONS: WindowListOptions = { accessibilityPermission: false }
 
 /** They say nothing about which application is meant. */
-export const NOISE_WORDS = [
+const NOISE_WORDS = [
   ...['the', 'a', 'an', 'of', 'and', 'icon', 'app', 'apps', 'application', 'button', 'window'],
   ...['tab', 'menu', 'in', 'on', 'from', 'to', 'into', 'open', 'opened', 'launch', 'click'],
   ...['start', 'taskbar', 'dock', 'tray', 'desktop', 'new'],
 ]
+/** Makers, versions and kinds: they tell applications apart only where a name has nothing else. */
+const MINOR_WORDS = [
+  ...['microsoft', 'ms', 'windows', 'apple', 'adobe', 'mozilla', 'libreoffice'],
+  ...['org', 'gnome', 'kde', 'xfce4', 'browser', 'web', 'esr', 'exe', 'root'],
+]
+/** What applications are called besides. Google is no maker above: its Calendar is not that of macOS. */
+const OTHER_NAMES = new Map([
+  ['googlechrome', 'chrome'],
+  ['msedge', 'edge'],
+  ['operainternet', 'opera'],
+  ['fileexplorer', 'explorer'],
+  ['visualstudiocode', 'code'],
+  ['vscode', 'code'],
+  ['vlcmediaplayer', 'vlc'],
+])
 
 type MaybeText = string | null | undefined
 
-/** The words by which a name and a window are compared. */
-export const meaningfulTokens = (text: MaybeText) =>
+/** In any script. Signs tell Notepad++ from Notepad, and marks are parts of letters. */
+const wordsOf = (text: MaybeText): string[] =>
   (text ?? '')
+    .normalize('NFKC')
     .toLowerCase()
-    .split(/[^a-z0-9]+/)
-    .filter((word) => word && !NOISE_WORDS.includes(word))
+    .match(/[\p{L}\p{M}\p{N}+#]+/gu) ?? []
 
-/** How many different words of the name are in the text as well. */
-export const countSharedWords = (name: MaybeText, text: MaybeText) => {
-  const present = meaningfulTokens(text)
-  return new Set(meaningfulTokens(name).filter((word) => present.includes(word))).size
+/** The same for all names of an application, and empty for a text that names none. */
+const applicationIn = (text: MaybeText) => {
+  const words = wordsOf(text).filter((word) => !NOISE_WORDS.includes(word))
+  const major = words.filter((word) => !MINOR_WORDS.includes(word) && !/^\d+$/.test(word))
+  const name = (major.length > 0 ? major : words).join('')
+  return OTHER_NAMES.get(name) ?? name
 }
 
-/** Whether the name can mean the window. With an empty title only the program's name counts. */
+/** Both must be the same but for what says little: "Word" is Microsoft Word, and not WordPad. */
+export const isSameApplication = (name: MaybeText, other: MaybeText) => {
+  const application = applicationIn(name)
+  return application !== '' && application === applicationIn(other)
+}
+
+/** Whether a longer name holds all words of this one. That much is enough only to look for something. */
+export const holdsWordsOf = (name: string, longer: string) =>
+  ` ${wordsOf(longer).join(' ')} `.includes(` ${wordsOf(name).join(' ')} `)
+
+/**
+ * A name may leave out whole parts at the start of a title, and the program at its end: "Gmail" for "Inbox -
+ * Gmail - Google Chrome". Yet a page with tips for Word is not Word.
+ */
+const isNameInTitle = (name: MaybeText, program: MaybeText, title: MaybeText) => {
+  const parts = (title ?? '').split(/\s[-–—|]\s/)
+  const content = isSameApplication(parts.at(-1), program) ? parts.slice(0, -1) : parts
+  const endings = [parts, content].flatMap((whole) => whole.map((_, start) => whole.slice(start)))
+  const plain = (text: MaybeText) => wordsOf(text).join(' ')
+  return plain(name) !== '' && endings.some((ending) => plain(ending.join(' ')) === plain(name))
+}
+
+/** Whether the name means the window. With an empty title only the program's name counts. */
 export const matchesExpected = (expected: MaybeText, frontmostApp: MaybeText, title: MaybeText) =>
-  countSharedWords(expected, `${frontmostApp ?? ''} ${title ?? ''}`) > 0
-
-/** The one whose text has most words of the name, the first of equals. */
-export const findBestMatch = <Candidate>(
-  name: string,
-  candidates: Candidate[],
-  wordsOf: (candidate: Candidate) => string,
-) => {
-  let best: Candidate | null = null
-  let most = 0
-  for (const candidate of candidates) {
-    const shared = countSharedWords(name, wordsOf(candidate))
-    if (shared > most) [best, most] = [candidate, shared]
-  }
-  return best
-}
+  isSameApplication(expected, frontmostApp) || isNameInTitle(expected, frontmostApp, title)

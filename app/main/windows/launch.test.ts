@@ -2,23 +2,32 @@ import { expect, test } from 'vitest'
 import { failure, recordingExec } from '../../testing/recordingExec'
 import { createAppLauncher } from './launch'
 
-const launch = (name: string, platform: string, answer = {}) => {
+const launch = (
+  name: string,
+  platform: string,
+  answer: Parameters<typeof recordingExec>[0] = {},
+) => {
   const { exec, commands, timeouts } = recordingExec(answer)
   const result = createAppLauncher({ exec, platform }).launchAppNative(name)
   return { result, commands, timeouts }
 }
 
-test('Windows looks for the name as text, and starts what the Start menu lists', async () => {
-  const { result, commands, timeouts } = launch(' O’Reilly [*] ', 'win32')
-
+const listed = ['WordPad', 'Zoom Workplace', 'Word 2019', 'Word', 'Notepad++', 'O’Reilly', '备忘录']
+const startMenu = listed.map((app) => `${app}\t{id} of ${app}`).join('\n')
+const stdout = Buffer.from(startMenu).toString('base64')
+test.each([
+  { name: 'word', started: 'Word' },
+  { name: 'Microsoft Word', started: 'Word 2019' },
+  { name: 'Zoom', started: 'Zoom Workplace' },
+  { name: ' o’reilly ', started: 'O’’Reilly' },
+  { name: '备忘录', started: '备忘录' },
+])('of all that the Start menu lists, "$name" starts $started', async ({ name, started }) => {
+  const { result, commands, timeouts } = launch(name, 'win32', { stdout })
   expect(await result).toEqual({ ok: true })
-  const [[program, , , script] = []] = commands
-  expect(program).toBe('powershell')
-  expect(script).toContain("$wanted = 'O’’Reilly [*]'")
-  expect(script).toContain('.IndexOf($wanted, [StringComparison]::OrdinalIgnoreCase)')
-  expect(script).not.toContain('-like')
-  expect(script).toContain("'shell:AppsFolder\\' + $app.AppID")
-  expect(timeouts).toEqual([30_000])
+  const [list, start] = commands.map((command) => command.at(-1))
+  expect(list).toContain('Get-StartApps')
+  expect(start).toContain(`Start-Process 'shell:AppsFolder\\{id} of ${started}'\n`)
+  expect(timeouts).toEqual([30_000, 30_000])
 })
 
 test('macOS takes the name as one argument', async () => {
@@ -28,15 +37,28 @@ test('macOS takes the name as one argument', async () => {
   expect(timeouts).toEqual([30_000])
 })
 
-const notFound = { ok: false, notFound: true, error: 'no installed app matches "NoSuchApp"' }
-test.each([
-  { platform: 'win32', code: 3, told: notFound },
-  { platform: 'win32', code: 1, told: { ok: false, notFound: false, error: 'it failed' } },
-  { platform: 'darwin', code: 1, told: notFound },
-])('exit code $code on $platform', async ({ platform, code, told }) => {
-  const { result } = launch('NoSuchApp', platform, failure('it failed', code))
-  expect(await result).toEqual(told)
+const notFound = (name: string) => ({
+  ok: false,
+  notFound: true,
+  error: `no installed app matches "${name}"`,
 })
+const failed = { ok: false, notFound: false, error: 'it failed' }
+const failing = failure('it failed', 1)
+test.each([
+  { why: 'nothing is called so', name: 'Notepad', answer: { stdout }, told: notFound('Notepad') },
+  { why: 'the list cannot be read', name: 'Word', answer: failing, told: failed },
+  {
+    why: 'it does not start',
+    name: 'Word',
+    answer: (args: string[]) => (isStart(args) ? failing : { stdout }),
+    told: failed,
+  },
+  { why: 'macOS', platform: 'darwin', name: 'Word', answer: failing, told: notFound('Word') },
+])('a launch fails: $why', async ({ platform = 'win32', name, answer, told }) => {
+  expect(await launch(name, platform, answer).result).toEqual(told)
+})
+const isStart = ([, , script = '']: string[]) =>
+  Buffer.from(script, 'base64').toString('utf16le').includes('Start-Process')
 
 test.each([
   { name: ' ', platform: 'win32', error: 'launchAppNative requires an app name.' },

@@ -48,11 +48,12 @@ const titles = {
 }
 test.each([
   { name: 'Report May', found: 'Report May' },
-  { name: 'the report', found: 'Report April - Google Chrome' },
-  { name: 'WhatsApp', found: 'WhatsApp - Google Chrome' },
-  { name: 'WhatsApp', appOnly: true, found: 'WhatsApp' },
+  { name: 'Report April', found: 'Report April - Google Chrome' },
+  { name: 'the report', found: undefined },
+  { name: 'WhatsApp', found: 'WhatsApp' },
+  { name: 'WhatsApp - Google Chrome', found: 'WhatsApp - Google Chrome' },
   { name: 'File Explorer', appOnly: true, found: 'Downloads' },
-  { name: 'Report', appOnly: true, found: undefined },
+  { name: 'Report May', appOnly: true, found: undefined },
   { name: 'Spotify', found: undefined },
 ])('"$name" means $found', async ({ name, appOnly, found }) => {
   const open = Object.entries(titles).flatMap(([program, titlesOfProgram]) =>

@@ -20,7 +20,12 @@ const notes = await open({ title: 'Shopping', program: 'Notes' })
 test.each([
   { why: 'behind one with almost the same title', name: 'Report May', id: may },
   { why: 'minimized', name: 'the Notes app', id: notes, before: ['xdotool', 'windowminimize'] },
-  { why: 'on another workspace', name: 'april', id: april, before: ['wmctrl', '-t', '2', '-ir'] },
+  {
+    why: 'on another workspace',
+    name: 'report april',
+    id: april,
+    before: ['wmctrl', '-t', '2', '-ir'],
+  },
 ])('a window comes to the front by name: $why', async ({ name, id, before: [...hide] = [] }) => {
   if (hide.length > 0) await ask(...(hide as [string]), String(id))
   expect(await focusWindow(name)).toMatchObject({ ok: true, confirmed: true })
