@@ -37,6 +37,7 @@ type Desktop = {
   uninstaller?: GuardedWindow | null
   elevated?: GuardedWindow | null
   context?: () => Awaited<ReturnType<Executor['prepareActionContext']>>
+  takenBy?: 'human' | null
   run?: () => string[]
   probe?: () => Promise<Buffer | null>
 }
@@ -50,6 +51,7 @@ const setUp = ({
   uninstaller = null,
   elevated = null,
   context = () => ({ ok: true, geometry, calibration: null }),
+  takenBy = null,
   run = () => ['done'],
   probe = async () => Buffer.alloc(400),
 }: Desktop = {}) => {
@@ -84,7 +86,7 @@ const setUp = ({
         return note('input', run())
       },
     },
-    turn: { state: () => 'ai', wait: (ms) => sleep(ms / 10) },
+    turn: { abortReason: () => takenBy, wait: (ms) => sleep(ms / 10) },
     prepareActionContext: async (chat, { calibrate }) =>
       note(`${chat}${calibrate ? ', calibrated' : ''}`, context()),
     probeScreen: () => note('look', probe()),
@@ -152,6 +154,24 @@ test.each<Refused>([
     log: {
       'cua.focusBeforeType': { mode: 'named', focusApp: 'Safari', ok: false, handedTo: null },
     },
+  },
+  {
+    why: 'the user took over while a window was brought to the front',
+    desktop: {
+      focused: { ok: false, absent: false, error: 'It stayed behind.' },
+      takenBy: 'human',
+    },
+    focusApp: 'Safari',
+    asked: ['chat', 'space begins', 'front', 'focus Safari', 'space ends', 'elevated Safari'],
+    error: 'Interrupted by the user',
+    rest: { failedIndex: 0, aborted: 'human' },
+  },
+  {
+    why: 'the user took over while writing in our own window',
+    desktop: { front: ownWindow, takenBy: 'human' },
+    asked: ['chat', 'space begins', 'front'],
+    error: 'Interrupted by the user',
+    rest: { failedIndex: 0, aborted: 'human' },
   },
   {
     why: 'there is no window for the keys but our own',

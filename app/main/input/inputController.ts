@@ -7,7 +7,7 @@ import { planSteps } from './posting/batch'
 import { createClipboardLease } from './posting/clipboardLease'
 import { createPerformAction, type SeenScreen } from './posting/performAction'
 import { createPostingLayer } from './posting/postingLayer'
-import { RunAborted, type TurnTaking } from './turnTaking'
+import { createTurnCheck, type TurnTaking } from './turnTaking'
 
 export type { SeenScreen } from './posting/performAction'
 
@@ -50,10 +50,7 @@ export const createInputController = ({
     return library
   }
 
-  const assertTurn = () => {
-    const reason = turn.abortReason()
-    if (reason) throw new RunAborted(reason)
-  }
+  const assertTurn = createTurnCheck(turn)
   const wait = async (ms: number) => {
     assertTurn()
     await turn.wait(ms)

@@ -38,6 +38,12 @@ const ABORTED = {
   idle: 'No run is active',
 }
 
+/** For whoever acts on the desktop: fails once the agent's turn is over. */
+export const createTurnCheck = (turn: Pick<TurnTaking, 'abortReason'>) => () => {
+  const reason = turn.abortReason()
+  if (reason) throw new RunAborted(reason)
+}
+
 type Options = Clock & { timeoutMs?: number; onChange?: (change: TurnChange) => void }
 
 export type TurnTaking = ReturnType<typeof createTurnTaking>

@@ -29,6 +29,7 @@ export type ForegroundResult =
 
 type Dependencies = Pick<OpenWindows, 'listOpenWindows' | 'nativeActiveWindow' | 'isOwnWindow'> &
   Pick<MacApps, 'macFindRunningApp' | 'macFrontmostApp' | 'macActivateApp'> & {
+    assertTurn: () => void
     exec?: Exec
     platform?: string
     sleep?: (ms: number) => Promise<unknown>
@@ -43,11 +44,12 @@ export const createActivation = ({
   macFindRunningApp,
   macFrontmostApp,
   macActivateApp,
+  assertTurn,
   exec = defaultExec,
   platform = process.platform,
   sleep = wait,
 }: Dependencies) => {
-  /** Windows and Linux take this very window, macOS the whole process. */
+  /** Windows and Linux take this very window, macOS the whole process. It is done in anyone's turn. */
   const activate = async ({ pid, id }: { pid: number | null; id?: number }) => {
     switch (platform) {
       case 'win32':
@@ -86,6 +88,7 @@ export const createActivation = ({
     return repeatUntil(
       ({ confirmed }) => confirmed,
       async () => {
+        assertTurn()
         const activateOk = await activate(window).then(
           ({ ok }) => ok,
           () => false,

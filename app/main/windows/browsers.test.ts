@@ -27,6 +27,7 @@ const startBrowsers = (platform: string, looks: string[][] = [[]], running: stri
   })
   const browsers = createBrowsers({
     listOpenWindows,
+    assertTurn: () => {},
     exec,
     platform,
     now: clock.now,

@@ -52,6 +52,7 @@ export const resolveBrowser = (appName?: string | null) =>
 
 type Dependencies = Pick<OpenWindows, 'listOpenWindows'> &
   Pick<MacApps, 'macRunningApps'> & {
+    assertTurn: () => void
     exec?: Exec
     platform?: string
     now?: () => number
@@ -68,6 +69,7 @@ type Search = {
 export const createBrowsers = ({
   listOpenWindows,
   macRunningApps,
+  assertTurn,
   exec = defaultExec,
   platform = process.platform,
   now = Date.now,
@@ -78,6 +80,7 @@ export const createBrowsers = ({
     if (!url || !browser) {
       throw new Error('openUrlInBrowser requires a url and a resolved browser.')
     }
+    assertTurn()
     const { mac, win, linux } = browser
     switch (platform) {
       case 'darwin':
@@ -100,6 +103,7 @@ export const createBrowsers = ({
       const found = await findOpenBrowser(handlerPath)
       if (found || now() >= deadline) return found
       await sleep(intervalMs)
+      assertTurn()
     }
   }
   const findOpenBrowser = async (handlerPath: string | null) => {

@@ -8,7 +8,7 @@ const launch = (
   answer: Parameters<typeof recordingExec>[0] = {},
 ) => {
   const { exec, commands, timeouts } = recordingExec(answer)
-  const result = createAppLauncher({ exec, platform }).launchAppNative(name)
+  const result = createAppLauncher({ assertTurn: () => {}, exec, platform }).launchAppNative(name)
   return { result, commands, timeouts }
 }
 

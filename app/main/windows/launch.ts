@@ -11,13 +11,14 @@ import { holdsWordsOf, isSameApplication } from './foregroundCheck'
 const LAUNCH_TIMEOUT_MS = 30_000
 
 export type LaunchResult = { ok: true } | { ok: false; notFound: boolean; error: string }
-type Dependencies = { exec?: Exec; platform?: string }
+type Dependencies = { assertTurn: () => void; exec?: Exec; platform?: string }
 
 /** Starts applications by the names under which the system lists them. */
 export const createAppLauncher = ({
+  assertTurn,
   exec = defaultExec,
   platform = process.platform,
-}: Dependencies = {}) => {
+}: Dependencies) => {
   const launchAppNative = async (appName: string): Promise<LaunchResult> => {
     const name = appName.trim()
     if (!name) throw new Error('launchAppNative requires an app name.')
@@ -34,10 +35,12 @@ export const createAppLauncher = ({
         if (!list.ok) return commandFailed(list)
         const app = findApp(readApps(list.stdout), name)
         if (!app) return notFound
+        assertTurn()
         const start = await exec('powershell', powershellArgs(startScript(app.id)), options)
         return start.ok ? { ok: true } : commandFailed(start)
       }
       case 'darwin': {
+        assertTurn()
         const { ok } = await exec('open', ['-a', name], options)
         return ok ? { ok } : notFound
       }

@@ -16,10 +16,11 @@ const ACTIVATE_APP = `on run arguments
   end tell
 end run`
 
+type Dependencies = { assertTurn: () => void; exec: Exec }
 export type MacApps = ReturnType<typeof createMacApps>
 
 /** The applications of macOS by name, wherever their windows are: the window list has one space only. */
-export const createMacApps = ({ exec }: { exec: Exec }) => {
+export const createMacApps = ({ assertTurn, exec }: Dependencies) => {
   const runScript = (script: string, ...args: string[]) =>
     exec('osascript', ['-e', script, ...args])
 
@@ -40,6 +41,7 @@ export const createMacApps = ({ exec }: { exec: Exec }) => {
     if (!name) throw new Error('macActivateApp requires an app name.')
     // Taken for an option, such a name could be a script.
     if (name.startsWith('-')) return commandFailure({ message: `"${name}" is no app name.` })
+    assertTurn()
     return runScript(ACTIVATE_APP, name)
   }
   /** Works also where the system refuses the program's own request for the focus. */

@@ -13,15 +13,21 @@ type PlacedWindow = Partial<Pick<WindowInfo, 'id' | 'pid' | 'bounds'>>
 /** It has moved when it was on another display before. */
 export type Placement = { ok: boolean; moved?: boolean }
 
-type Dependencies = Pick<Activation, 'focusForegroundApp'> & { exec?: Exec; platform?: string }
+type Dependencies = Pick<Activation, 'focusForegroundApp'> & {
+  assertTurn: () => void
+  exec?: Exec
+  platform?: string
+}
 
 /** Puts windows where the model sees them. When that fails, its caller uses the screen as it is. */
 export const createWindowPlacement = ({
   focusForegroundApp,
+  assertTurn,
   exec = defaultExec,
   platform = process.platform,
 }: Dependencies) => {
   const run = async (command: string, ...args: string[]) => {
+    assertTurn()
     try {
       return await exec(command, args)
     } catch {

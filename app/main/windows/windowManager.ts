@@ -10,6 +10,8 @@ import { createWindowPlacement } from './placement'
 import { createWindowList } from './windowList'
 
 type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
+  /** Fails once the agent's turn is over. It is asked before each change to what the user sees. */
+  assertTurn: () => void
   exec?: Exec
   platform?: string
   sleep?: (ms: number) => Promise<unknown>
@@ -20,13 +22,14 @@ export type WindowManager = ReturnType<typeof createWindowManager>
 export const createWindowManager = ({
   windowList,
   isOwnProcess,
+  assertTurn,
   exec = defaultExec,
   platform = process.platform,
   sleep = wait,
 }: Dependencies) => {
-  const system = { exec, platform, sleep }
+  const system = { assertTurn, exec, platform, sleep }
   const windows = createWindowList({ windowList, isOwnProcess, platform })
-  const macApps = createMacApps({ exec })
+  const macApps = createMacApps(system)
   const activation = createActivation({ ...windows, ...macApps, ...system })
   return {
     ...windows,
