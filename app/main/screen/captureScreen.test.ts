@@ -214,4 +214,10 @@ describe('on a desktop with two monitors', () => {
     expect(probe).toHaveLength(320 * 400 * 4)
     expect(probe && colourAt(probe, 320, 160, 150)).toEqual(blue)
   })
+
+  test('fails in a Wayland session, where every picture would be black', async () => {
+    await tested.desktop.ask('xrandr', '--setmonitor', 'XWAYLAND0', '640/300x800/200+0+0', 'none')
+    const { capturePrimaryDisplay } = createCaptureScreen({ screen, nativeImage, screenshots })
+    await expect(capturePrimaryDisplay()).rejects.toThrow('log in with Xorg')
+  })
 })
