@@ -125,6 +125,18 @@ describe.each([
     })
   })
 
+  test.each([
+    { answer: { refusal: 'Sorry, no.' }, message: /^Sorry, no\.$/ },
+    { answer: { text: '{"kind":"pl', isCutOff: true }, message: /^The answer was cut off/ },
+  ])('gives no answer, but costs, when it sends $answer', async ({ answer, message }) => {
+    const { ask, requests } = await start(() => answer)
+    const usageSink = emptyUsage()
+    const failure = { kind: 'api', message: expect.stringMatching(message) }
+    await expect(ask(provider, model, { usageSink })).rejects.toMatchObject(failure)
+    expect(usageSink).toMatchObject({ input: 100, output: 10 })
+    expect(requests).toHaveLength(1)
+  })
+
   test('is no longer waited for after a Stop', async () => {
     const { ask, requests, runStop } = await start(() => ({ text: 'A', afterHalf: 'hang' }))
     const answer = ask(provider, model).catch(({ kind }) => kind)

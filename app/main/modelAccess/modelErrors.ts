@@ -11,6 +11,15 @@ type ApiFailure = {
 }
 type Refusal = { providerLabel: string; status: number; text: string; code: string | null }
 
+/** Why a model did not finish its reply. */
+export type Unfinished = {
+  /** The provider's own word for it. */
+  code: string
+  /** What the model said in place of an answer. */
+  refusal?: string | null
+}
+const REFUSED = ['refusal', 'content_filter']
+
 export const isModelError = (error: unknown): error is ModelError =>
   error instanceof Error && 'kind' in error
 
@@ -31,6 +40,20 @@ export const apiError = ({ providerLabel, status, text, code }: Refusal): ModelE
     status,
     code,
   })
+
+/** For a reply that is of no use as far as it goes. Its sentence is the model's own where it refused. */
+export const unfinishedError = ({ code, refusal }: Unfinished): ModelError => {
+  const advice = REFUSED.includes(code)
+    ? 'The model refused to answer this. Try to put it another way.'
+    : 'The answer was cut off before its end. Try again, or ask for less at once.'
+  return Object.assign(new Error(refusal || advice), { kind: 'api' as const, status: 200, code })
+}
+
+/** A refusal of this one request, such as by a filter that mistook a message. The next may well be answered. */
+export const isRefusal = (error: unknown) =>
+  isModelError(error) &&
+  error.kind === 'api' &&
+  (error.status === 400 || REFUSED.includes(error.code ?? ''))
 
 /** What the body of a refusal says, whichever provider wrote it. */
 export const readRefusal = (json: unknown) => {

@@ -50,6 +50,12 @@ test.each([
     route: toPlanner,
     logged: { ok: false, refused: true, chars: 0 },
   },
+  {
+    why: 'so does one that the model refuses',
+    answer: { refusal: 'Sorry, no.' },
+    route: toPlanner,
+    logged: { ok: false, refused: true, chars: 0 },
+  },
 ])('$why', async ({ answer, route, logged }) => {
   const { reading, debug } = await start(() => answer)
   expect(await routeFresh(reading)).toEqual(route)

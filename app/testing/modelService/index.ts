@@ -16,6 +16,10 @@ export type ModelAnswer = string | Words | Refusal | OtherBody
 
 type Words = {
   text?: string
+  /** What the model says in place of an answer. */
+  refusal?: string
+  /** The model had to end before it was done. */
+  isCutOff?: boolean
   /** What the model does with the computer, before it calls any function. */
   actions?: ModelAction[]
   /** About these actions. Only the Responses interface has them. */
@@ -105,11 +109,14 @@ const writeAnswer = (request: ReceivedRequest, answer: ModelAnswer, number: numb
   if (typeof answer === 'string') return writeAnswer(request, { text: answer }, number)
   if ('body' in answer) return { status: 200, ...answer }
   if ('error' in answer) return { status: answer.status, body: errorBody(request, answer) }
-  const { text = '', actions = [], safetyChecks = [], calls = [], usage, afterHalf } = answer
+  const { text = '', refusal = null, isCutOff = false, usage, afterHalf } = answer
+  const { actions = [], safetyChecks = [], calls = [] } = answer
   const body = ENDPOINTS[request.path]?.({
     id: `reply_${number}`,
     model: String(request.body.model),
     text,
+    refusal,
+    isCutOff,
     actions,
     safetyChecks,
     calls: calls.map((call, index) => ({ id: `call_${number}_${index}`, ...call })),

@@ -1,6 +1,10 @@
 import type { Message } from '@anthropic-ai/sdk/resources/messages'
 import type { ChatCompletion } from 'openai/resources/chat/completions'
-import type { Response, ResponseComputerToolCall } from 'openai/resources/responses/responses'
+import type {
+  Response,
+  ResponseComputerToolCall,
+  ResponseOutputMessage,
+} from 'openai/resources/responses/responses'
 import type { ModelUsage } from '../../shared/records/modelUsage'
 import { type ModelAction, toolsetCall } from './computerActions'
 
@@ -9,19 +13,23 @@ export type Reply = {
   id: string
   model: string
   text: string
+  refusal: string | null
+  isCutOff: boolean
   actions: ModelAction[]
   safetyChecks: ResponseComputerToolCall.PendingSafetyCheck[]
   calls: { id: string; name: string; args: unknown; toolset?: string }[]
   usage: Pick<ModelUsage, 'input' | 'output' | 'cacheRead' | 'cacheWrite'>
 }
 
-export const writeChatCompletion = ({ id, model, text, calls, usage }: Reply): ChatCompletion => {
+export const writeChatCompletion = (reply: Reply): ChatCompletion => {
+  const { id, model, text, refusal, isCutOff, calls, usage } = reply
   const promptTokens = usage.input + usage.cacheRead + usage.cacheWrite
   const toolCalls = calls.map(({ id, name, args }) => ({
     id,
     type: 'function' as const,
     function: { name, arguments: asText(args) },
   }))
+  const end = calls.length ? 'tool_calls' : 'stop'
   return {
     id,
     object: 'chat.completion',
@@ -30,12 +38,12 @@ export const writeChatCompletion = ({ id, model, text, calls, usage }: Reply): C
     choices: [
       {
         index: 0,
-        finish_reason: calls.length ? 'tool_calls' : 'stop',
+        finish_reason: isCutOff ? 'length' : end,
         logprobs: null,
         message: {
           role: 'assistant',
           content: text || null,
-          refusal: null,
+          refusal,
           ...(calls.length && { tool_calls: toolCalls }),
         },
       },
@@ -49,7 +57,8 @@ export const writeChatCompletion = ({ id, model, text, calls, usage }: Reply): C
   }
 }
 
-export const writeMessage = ({ id, model, text, actions, calls, usage }: Reply): Message => {
+export const writeMessage = (reply: Reply): Message => {
+  const { id, model, text, refusal, actions, calls, usage } = reply
   const computerCalls = actions.map((action, index) => ({
     id: `${id}_action_${index}`,
     ...toolsetCall(action),
@@ -69,9 +78,9 @@ export const writeMessage = ({ id, model, text, actions, calls, usage }: Reply):
     role: 'assistant',
     model,
     content: [...(text ? [{ type: 'text' as const, text, citations: null }] : []), ...toolUses],
-    stop_reason: toolUses.length ? 'tool_use' : 'end_turn',
+    stop_reason: stopReason(reply, toolUses.length > 0),
     stop_sequence: null,
-    stop_details: null,
+    stop_details: refusal ? { type: 'refusal', category: null, explanation: refusal } : null,
     container: null,
     diagnostics: null,
     usage: {
@@ -89,19 +98,27 @@ export const writeMessage = ({ id, model, text, actions, calls, usage }: Reply):
   }
 }
 
+const stopReason = ({ refusal, isCutOff }: Reply, usesTools: boolean) => {
+  if (refusal) return 'refusal'
+  if (isCutOff) return 'max_tokens'
+  return usesTools ? 'tool_use' : 'end_turn'
+}
+
 /** The package's client adds `output_text`; the service does not send it. */
 type SentResponse = Omit<Response, 'output_text'>
 
 export const writeResponse = (reply: Reply): SentResponse => {
-  const { id, model, text, actions, calls, usage } = reply
+  const { id, model, text, refusal, isCutOff, actions, calls, usage } = reply
   const inputTokens = usage.input + usage.cacheRead + usage.cacheWrite
   return {
     id,
     object: 'response',
     created_at: 0,
     model,
+    status: isCutOff ? 'incomplete' : 'completed',
     output: [
-      ...(text ? [outputMessage(id, text)] : []),
+      ...(text ? [outputMessage(id, { type: 'output_text', text, annotations: [] })] : []),
+      ...(refusal ? [outputMessage(id, { type: 'refusal', refusal })] : []),
       ...(actions.length ? [computerCall(reply)] : []),
       ...calls.map(({ id, name, args }) => ({
         type: 'function_call' as const,
@@ -121,7 +138,7 @@ export const writeResponse = (reply: Reply): SentResponse => {
       total_tokens: inputTokens + usage.output,
     },
     error: null,
-    incomplete_details: null,
+    incomplete_details: isCutOff ? { reason: 'max_output_tokens' } : null,
     instructions: null,
     metadata: null,
     parallel_tool_calls: true,
@@ -131,12 +148,12 @@ export const writeResponse = (reply: Reply): SentResponse => {
     tools: [],
   }
 }
-const outputMessage = (id: string, text: string) => ({
+const outputMessage = (id: string, part: ResponseOutputMessage['content'][number]) => ({
   type: 'message' as const,
   id: `${id}_message`,
   role: 'assistant' as const,
   status: 'completed' as const,
-  content: [{ type: 'output_text' as const, text, annotations: [] }],
+  content: [part],
 })
 const computerCall = ({ id, actions, safetyChecks }: Reply) => ({
   type: 'computer_call' as const,

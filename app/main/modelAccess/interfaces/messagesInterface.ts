@@ -1,4 +1,6 @@
 import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
+import { z } from 'zod'
+import type { Unfinished } from '../modelErrors'
 
 const MEDIA_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'] as const
 
@@ -14,6 +16,19 @@ export const messagesEndpoint = ({ baseUrl, apiKey, runId }: Access) => ({
     ...(runId && { 'x-velmo-run-id': runId }),
   },
 })
+
+/** Null when the model has finished the message. */
+export const whyUnfinished = (message: unknown): Unfinished | null => {
+  const { stop_reason: code, stop_details: details } = EndSchema.parse(message)
+  return !code || FINISHED.includes(code) ? null : { code, refusal: details?.explanation }
+}
+const FINISHED = ['end_turn', 'stop_sequence', 'tool_use']
+const EndSchema = z
+  .object({
+    stop_reason: z.string().nullish(),
+    stop_details: z.object({ explanation: z.string().nullish() }).nullish().catch(null),
+  })
+  .catch({})
 
 /** A screenshot as this interface takes it. An error begins with the caller's name. */
 export const imageBlock = (dataUrl: string, caller: string): ImageBlockParam => {

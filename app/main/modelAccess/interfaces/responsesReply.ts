@@ -1,10 +1,12 @@
 import { z } from 'zod'
+import type { Unfinished } from '../modelErrors'
 import { CuaActionSchema } from './cuaAction'
 
 /** A reply of a model that may use the computer. */
 export type NormalizedResponse = {
   responseId: string | null
   reasoning: string[]
+  /** A refusal too, where the model said nothing else. */
   message: string
   computerCall: ComputerCall | null
   /** The first of them. */
@@ -12,6 +14,11 @@ export type NormalizedResponse = {
   functionCalls: FunctionCall[]
   /** The model asks for nothing more. */
   done: boolean
+  /**
+   * Cut off, cancelled or refused by the model: nothing of it may be carried out, and it is no end of the run.
+   * Such a reply is never `done`.
+   */
+  isUnfinished: boolean
   /** As it was received. */
   raw: unknown
 }
@@ -29,6 +36,7 @@ export type FunctionCall = {
 /** What a reply in the Responses shape says and asks for. */
 export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   const { id, output } = ReplySchema.parse(raw ?? {})
+  const unfinished = whyUnfinished(raw)
   const reasoning: string[] = []
   const message: string[] = []
   const functionCalls: FunctionCall[] = []
@@ -45,13 +53,25 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   return {
     responseId: id ?? null,
     reasoning,
-    message: message.join('').trim(),
+    message: message.join('').trim() || (unfinished?.refusal ?? ''),
     computerCall,
     functionCall: functionCalls[0] ?? null,
     functionCalls,
-    done: !computerCall && functionCalls.length === 0,
+    done: !unfinished && !computerCall && functionCalls.length === 0,
+    isUnfinished: unfinished !== null,
     raw,
   }
+}
+
+/** Null when the model has finished the reply. */
+export const whyUnfinished = (reply: unknown): Unfinished | null => {
+  const { status, incomplete_details, output } = ReplySchema.parse(reply ?? {})
+  const messages = (output ?? []).filter(({ type }) => type === 'message')
+  const refusal = messages.flatMap(({ content }) => Refusals.parse(content)).join('')
+  const hasText = messages.some(({ content }) => Texts.parse(content).length > 0)
+  if (refusal && !hasText) return { code: 'refusal', refusal }
+  if (!status || status === 'completed') return null
+  return { code: incomplete_details?.reason ?? status }
 }
 
 /** The provider accepted the request, and then could not answer it. */
@@ -70,6 +90,7 @@ const Count = z.number().catch(0)
 const ReplySchema = z.object({
   id: z.string().nullish(),
   status: z.string().nullish(),
+  incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
   output: z.array(z.looseObject({ type: z.string() })).nullish(),
   usage: z
     .object({
@@ -81,11 +102,14 @@ const ReplySchema = z.object({
     })
     .nullish(),
 })
-/** Of the parts of an item, those that have a text. */
-const Texts = z
-  .array(z.object({ text: z.string() }).catch({ text: '' }))
-  .catch([])
-  .transform((parts) => parts.flatMap(({ text }) => text || []))
+/** Of the parts of an item, what those say that have such a field. */
+const partsWith = (field: 'text' | 'refusal') =>
+  z
+    .array(z.object({ [field]: z.string() }).catch({}))
+    .catch([])
+    .transform((parts) => parts.flatMap((part) => part[field] || []))
+const Texts = partsWith('text')
+const Refusals = partsWith('refusal')
 
 /** Goes back as it came, once the user or their settings have allowed the actions. */
 const SafetyCheckSchema = z.looseObject({

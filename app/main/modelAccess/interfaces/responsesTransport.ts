@@ -67,6 +67,7 @@ export const responsesApiRequest = async ({
     actions: reply.computerCall?.actions.length ?? 0,
     safetyChecks: reply.computerCall?.pendingSafetyChecks.length ?? 0,
     done: reply.done,
+    isUnfinished: reply.isUnfinished,
     usage,
     runUsage: runUsage ? { ...runUsage } : null,
   })
