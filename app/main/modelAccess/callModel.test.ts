@@ -49,13 +49,13 @@ test.each([
     provider: 'velmolink',
     model: 'deep',
     path: '/velmolink/v1/messages',
-    body: { model: 'deep', max_tokens: 1024 },
+    body: { model: 'deep', max_tokens: 8192 },
     used: { ...hosted, cacheWrite: 50 },
   },
   {
     provider: 'anthropic',
     path: '/anthropic/v1/messages',
-    body: { model: 'claude-sonnet-5', max_tokens: 1024 },
+    body: { model: 'claude-sonnet-5', max_tokens: 8192 },
     used: { ...ownKey, cacheWrite: 50 },
   },
   {

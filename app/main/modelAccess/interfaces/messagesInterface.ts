@@ -2,6 +2,8 @@ import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
 import { z } from 'zod'
 import type { Unfinished } from '../modelErrors'
 
+/** What the hosted service allows at most. The model's thinking counts too, and must not use up the reply. */
+export const MAX_TOKENS = 8192
 const MEDIA_TYPES = ['image/png', 'image/jpeg', 'image/webp', 'image/gif'] as const
 
 type Access = { baseUrl: string; apiKey: string; runId?: string | null }
