@@ -25,10 +25,11 @@ const FOLDERS = [
 ]
 const folderOf = (path: string) => FOLDERS.indexOf(relative('app/main', path).split(sep)[0] ?? '')
 
+const sources = readdirSync('app/main', { recursive: true, encoding: 'utf8' })
+  .filter((name) => /(?<!\.test|\.d)\.ts$/.test(name))
+  .map((name) => join('app/main', name))
+
 test('each folder of the main process uses only those after it', () => {
-  const sources = readdirSync('app/main', { recursive: true, encoding: 'utf8' })
-    .filter((name) => /(?<!\.test|\.d)\.ts$/.test(name))
-    .map((name) => join('app/main', name))
   const wrong = sources.flatMap((path) =>
     [...readFileSync(path, 'utf8').matchAll(/(?:from|import\() ?'(\..*?)'/g)]
       .map(([, imported = '']) => join(dirname(path), imported))
@@ -38,4 +39,9 @@ test('each folder of the main process uses only those after it', () => {
   )
   expect(sources.length).toBeGreaterThan(100)
   expect(wrong).toEqual([])
+})
+
+test('requests leave the main process in one place, which knows their dangers', () => {
+  const senders = sources.filter((path) => /\bfetch\(/.test(readFileSync(path, 'utf8')))
+  expect(senders).toEqual([join('app/main/platform/webRequest.ts')])
 })

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { exchange, isSendable } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import {
   apiError,
@@ -49,26 +50,24 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
     if (!isSendable(url, headers)) {
       throw configError(`The ${providerLabel} address or key is not valid. Open Settings.`)
     }
-    const request = { method: 'POST', headers, body: JSON.stringify(body) }
     // Kept, since the run may get a new signal while this request still fails by the old one.
-    const stopSignal = runStop.runSignal()
-    const isStopped = () => stopSignal?.aborted || runStop.isRunStopped()
+    const signal = runStop.runSignal()
+    const request = { method: 'POST', headers, body: JSON.stringify(body), timeoutMs, signal }
+    const isStopped = () => signal?.aborted || runStop.isRunStopped()
 
     const send = async (attempt: number) => {
       if (isStopped()) throw stoppedError()
-      const timeout = AbortSignal.timeout(timeoutMs)
-      const signal = AbortSignal.any(stopSignal ? [timeout, stopSignal] : [timeout])
-      const reply = await exchange(url, { ...request, signal }).catch((error) => {
+      const { res, text: answer } = await exchange(url, request).catch((error) => {
         if (isStopped()) throw stoppedError()
-        // Also keeps `timeout` in memory: Node drops one that only a combined signal knows, and it never fires.
-        const timedOut = timeout.aborted
+        const timedOut = error.name === 'TimeoutError'
         debug?.(`${debugTag}.transportError`, { ...summarizeError(error), attempt, timedOut })
         throw transportError(providerLabel)
       })
-      if (reply.res.ok) return reply
+      const json = parseJson(answer)
+      if (res.ok) return { res, json }
 
-      const { status, statusText } = reply.res
-      const { text = statusText, code } = readRefusal(reply.json)
+      const { status, statusText } = res
+      const { text = statusText, code } = readRefusal(json)
       const line = { provider: providerLabel, status, statusText, error: text, attempt }
       debug?.(`${debugTag}.responseError`, line)
       throw apiError({ providerLabel, status, text, code })
@@ -80,7 +79,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
       } catch (error) {
         if (attempt === MAX_MODEL_ATTEMPTS || !isRetryable(error)) throw error
       }
-      await wait(retryDelayMs(attempt), stopSignal)
+      await wait(retryDelayMs(attempt), signal)
     }
   }
   return { postModelRequest }
@@ -91,44 +90,15 @@ export const isRetryableStatus = (status: number) =>
 
 export const retryDelayMs = (attempt: number) => 400 * attempt
 
-/** Never completes, and fails as soon as the signal fires. It listens no longer once `over` has fired. */
-export const untilAborted = (signal: AbortSignal, over?: AbortSignal) =>
-  new Promise<never>((_, reject) => {
-    const fail = () => reject(signal.reason)
-    if (signal.aborted) fail()
-    else signal.addEventListener('abort', fail, { once: true, signal: over })
-  })
-
 const isRetryable = (error: unknown) =>
   isModelError(error) &&
   (error.kind === 'transport' || (error.kind === 'api' && isRetryableStatus(error.status)))
 
-const exchange = async (url: string, request: RequestInit & { signal: AbortSignal }) => {
-  const res = await fetch(url, request)
-  const read = new AbortController()
-  try {
-    // The read can stay pending when the signal fires while the last compressed bytes are decoded.
-    const text = await Promise.race([res.text(), untilAborted(request.signal, read.signal)])
-    return { res, json: parseJson(text) }
-  } finally {
-    // Else the race would listen on, and keep the answer in memory, until the next Stop.
-    read.abort()
-  }
-}
 const parseJson = (text: string): unknown => {
   try {
     return JSON.parse(text)
   } catch {
     return null
-  }
-}
-
-/** Asked first, because the error that `fetch` gives instead quotes the key, and would be logged. */
-const isSendable = (url: string, headers: Record<string, string>) => {
-  try {
-    return Boolean(new Request(url, { headers }))
-  } catch {
-    return false
   }
 }
 

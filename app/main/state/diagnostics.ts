@@ -1,3 +1,4 @@
+import { exchange } from '../platform/webRequest'
 import { type Debug, getLogContext, summarizeError } from './debugLog'
 import { logTail } from './diagnostics/logTail'
 import {
@@ -67,12 +68,13 @@ export const createDiagnosticsController = ({
     try {
       const report = buildReport({ ...problem, snapshot: snapshot(), logPath })
       const site = settings.getNonSecret().velmoBaseUrl.replace(/\/+$/, '')
-      const { ok, status } = await fetch(`${site}/api/diagnostics`, {
+      const { res } = await exchange(`${site}/api/diagnostics`, {
         method: 'POST',
         headers: { authorization: `Bearer ${apiKey}`, 'content-type': 'application/json' },
         body: JSON.stringify(report),
-        signal: AbortSignal.timeout(uploadTimeoutMs),
+        timeoutMs: uploadTimeoutMs,
       })
+      const { ok, status } = res
       if (!ok) return failed({ status }, `diagnostics failed (${status})`)
       const { run_id: runId, log_text } = report
       debug('diagnostics.sent', { trigger, runId, logChars: log_text.length })
