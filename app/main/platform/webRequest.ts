@@ -1,5 +1,7 @@
 import { untilAborted } from './untilAborted'
 
+const MAX_ANSWER_BYTES = 32 * 1024 * 1024
+
 type HeaderTexts = Record<string, string>
 type WebRequest = Omit<RequestInit, 'redirect'> & {
   headers: HeaderTexts
@@ -21,7 +23,7 @@ export const exchange = async (
   try {
     const res = await fetch(url, { ...request, signal, redirect: 'manual' })
     // The read can stay pending when the signal fires while the last compressed bytes are decoded.
-    const text = await Promise.race([res.text(), untilAborted(signal, end.signal)])
+    const text = await Promise.race([readText(res), untilAborted(signal, end.signal)])
     return { res, text }
   } catch (error) {
     // Also keeps `timeout` in memory: Node drops one that only a combined signal knows, and it never fires.
@@ -30,6 +32,18 @@ export const exchange = async (
     // Else the race would listen on, and keep the answer in memory, until the next Stop.
     end.abort()
   }
+}
+
+const readText = async ({ body }: Response) => {
+  const chunks: Uint8Array[] = []
+  let bytes = 0
+  for await (const chunk of body ?? []) {
+    bytes += chunk.length
+    // Leaving the loop ends the connection, and with it whatever would still come.
+    if (bytes > MAX_ANSWER_BYTES) throw new Error(`The answer is longer than ${MAX_ANSWER_BYTES} B`)
+    chunks.push(chunk)
+  }
+  return new TextDecoder().decode(Buffer.concat(chunks))
 }
 
 /** Whether `fetch` takes them. The error that it gives otherwise quotes the key, and would be logged. */
