@@ -137,6 +137,17 @@ describe.each([
     expect(requests).toHaveLength(1)
   })
 
+  test('is not asked at an address with a password, which is not logged', async () => {
+    const { ask } = await start(() => never)
+    const address = 'http://ada:secret@models.example'
+    const addresses = { openaiBaseUrl: address, anthropicBaseUrl: address, metaBaseUrl: address }
+    const settingsState = { provider, model, velmoBaseUrl: address, ...addresses }
+    const debug = vi.fn()
+    const message = `The ${label} address or key is not valid. Open Settings.`
+    await expect(ask(provider, model, { settingsState, debug })).rejects.toThrow(message)
+    expect(JSON.stringify(debug.mock.calls)).toContain('"http://models.example')
+  })
+
   test('is no longer waited for after a Stop', async () => {
     const { ask, requests, runStop } = await start(() => ({ text: 'A', afterHalf: 'hang' }))
     const answer = ask(provider, model).catch(({ kind }) => kind)

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutKeys } from '../platform/webRequest'
 import { unreachable } from '../state/netError'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
@@ -55,15 +56,19 @@ export const isRefusal = (error: unknown) =>
   error.kind === 'api' &&
   (error.status === 400 || REFUSED.includes(error.code ?? ''))
 
-/** What the body of a refusal says, whichever provider wrote it. */
-export const readRefusal = (json: unknown) => {
+/** What the body of a refusal says, whichever provider wrote it, without the keys of the request. */
+export const readRefusal = (json: unknown, headers: Record<string, string>) => {
   const { error, message } = RefusalSchema.parse(json)
+  const text = error.message ?? message
   const code = error.code ?? error.type
+  const said = (words: string | number, maxChars: number) =>
+    withoutKeys(String(words).slice(0, maxChars), headers)
   return {
-    text: error.message ?? message,
-    code: code === undefined ? null : String(code).slice(0, MAX_CODE_CHARS),
+    text: text && said(text, MAX_TEXT_CHARS),
+    code: code === undefined ? null : said(code, MAX_CODE_CHARS),
   }
 }
+const MAX_TEXT_CHARS = 1000
 const MAX_CODE_CHARS = 80
 
 const Text = z.string().min(1).optional().catch(undefined)

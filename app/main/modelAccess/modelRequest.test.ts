@@ -177,3 +177,11 @@ test('a key with a line break reaches neither the service nor the log', async ()
   })
   expect([service.requests, debug.mock.calls]).toEqual([[], []])
 })
+
+test('a key that the service quotes reaches neither the chat nor the log', async () => {
+  const key = 'sk-Ab3dEf6hIj9lMn2pQr5tUv8x'
+  const { service, post, debug } = await start([{ status: 401, error: `Wrong key: ${key}` }])
+  const reply = service.postModelRequest({ ...post, headers: { 'x-api-key': key } })
+  await expect(reply).rejects.toThrow('Anthropic error (401): Wrong key: [key]')
+  expect(debug.mock.lastCall?.[1]).toMatchObject({ error: 'Wrong key: [key]' })
+})

@@ -67,7 +67,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
       if (res.ok) return { res, json }
 
       const { status, statusText } = res
-      const { text = statusText, code } = readRefusal(json)
+      const { text = statusText, code } = readRefusal(json, headers)
       const line = { provider: providerLabel, status, statusText, error: text, attempt }
       debug?.(`${debugTag}.responseError`, line)
       throw apiError({ providerLabel, status, text, code })

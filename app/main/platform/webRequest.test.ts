@@ -4,7 +4,7 @@ import { type AddressInfo, getDefaultAutoSelectFamilyAttemptTimeout, type Socket
 import { Readable } from 'node:stream'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { waitUntil } from '../../testing/waitUntil'
-import { exchange, isSendable } from './webRequest'
+import { exchange, isSendable, withoutKeys } from './webRequest'
 
 const key = 'sk-proj-Ab3dEf6hIj9lMn2pQr5tUv8x'
 const headers = { authorization: `Bearer ${key}`, 'content-type': 'application/json' }
@@ -56,4 +56,14 @@ test.each([
   { url: 'https://models.example/v1', authorization: 'Bearer se\ncret', sendable: false },
 ])('$url $authorization can be sent: $sendable', ({ url, sendable, ...others }) => {
   expect(isSendable(url, { ...headers, ...others })).toBe(sendable)
+})
+
+test.each([
+  [`Incorrect key: ${key}. See our site.`, 'Incorrect key: [key] See our site.'],
+  [`Incorrect key: "${key.slice(0, 20)}..."`, 'Incorrect key: [key]'],
+  [`No access with ?key=%22${key}%22`, 'No access with [key]'],
+  ['Incorrect key: sk-proj-********Uv8x', 'Incorrect key: sk-proj-********Uv8x'],
+  ['Expected application/json', 'Expected application/json'],
+])('%s is shown as %s', (text, shown) => {
+  expect(withoutKeys(text, headers)).toBe(shown)
 })

@@ -59,3 +59,28 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
     return false
   }
 }
+
+/** An address as it may be logged. */
+export const withoutLogin = (url: string) => url.replace(/\/\/.*@/, '//')
+
+/** So many in a row are no chance, and fewer are of no use to anybody, as in "sk-proj-********1234". */
+const QUOTED_KEY_CHARS = 12
+const HEADERS_WITHOUT_KEY = ['accept', 'content-type']
+
+/**
+ * What a service wrote, as it may be logged and shown. Some quote the key that they refuse, whole, cut or escaped:
+ * each word with a part of it goes.
+ */
+export const withoutKeys = (text: string, headers: HeaderTexts) => {
+  const secrets = Object.entries(headers)
+    .filter(([name]) => !HEADERS_WITHOUT_KEY.includes(name.toLowerCase()))
+    .map(([, value]) => value)
+    .join(' ')
+  const quotesKey = (word: string) => {
+    for (let start = 0; start + QUOTED_KEY_CHARS <= word.length; start++) {
+      if (secrets.includes(word.slice(start, start + QUOTED_KEY_CHARS))) return true
+    }
+    return false
+  }
+  return text.replace(/\S+/g, (word) => (quotesKey(word) ? '[key]' : word))
+}
