@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { exchange, isSendable } from '../platform/webRequest'
+import { exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import {
   apiError,
@@ -52,7 +52,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
     }
     // Kept, since the run may get a new signal while this request still fails by the old one.
     const signal = runStop.runSignal()
-    const request = { method: 'POST', headers, body: JSON.stringify(body), timeoutMs, signal }
+    const request = { method: 'POST', headers, body: jsonBody(body), timeoutMs, signal }
     const isStopped = () => signal?.aborted || runStop.isRunStopped()
 
     const send = async (attempt: number) => {

@@ -4,7 +4,7 @@ import { type AddressInfo, getDefaultAutoSelectFamilyAttemptTimeout, type Socket
 import { Readable } from 'node:stream'
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { waitUntil } from '../../testing/waitUntil'
-import { exchange, isSendable, withoutKeys } from './webRequest'
+import { exchange, isSendable, jsonBody, withoutKeys } from './webRequest'
 
 const key = 'sk-proj-Ab3dEf6hIj9lMn2pQr5tUv8x'
 const headers = { authorization: `Bearer ${key}`, 'content-type': 'application/json' }
@@ -56,6 +56,11 @@ test.each([
   { url: 'https://models.example/v1', authorization: 'Bearer se\ncret', sendable: false },
 ])('$url $authorization can be sent: $sendable', ({ url, sendable, ...others }) => {
   expect(isSendable(url, { ...headers, ...others })).toBe(sendable)
+})
+
+test('half an emoji makes no request fail', () => {
+  const cut = 'Done 👍'.slice(0, -1)
+  expect(jsonBody({ messages: [cut] })).toBe('{"messages":["Done \ufffd"]}')
 })
 
 test.each([

@@ -63,6 +63,10 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
 /** An address as it may be logged. */
 export const withoutLogin = (url: string) => url.replace(/\/\/.*@/, '//')
 
+/** What a request sends. Half an emoji, as is left where a text was cut, would make a service refuse all of it. */
+export const jsonBody = (body: object) =>
+  JSON.stringify(body, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
+
 /** So many in a row are no chance, and fewer are of no use to anybody, as in "sk-proj-********1234". */
 const QUOTED_KEY_CHARS = 12
 const HEADERS_WITHOUT_KEY = ['accept', 'content-type']

@@ -1,4 +1,4 @@
-import { exchange } from '../platform/webRequest'
+import { exchange, jsonBody } from '../platform/webRequest'
 import { type Debug, getLogContext, summarizeError } from './debugLog'
 import { logTail } from './diagnostics/logTail'
 import {
@@ -71,7 +71,7 @@ export const createDiagnosticsController = ({
       const { res } = await exchange(`${site}/api/diagnostics`, {
         method: 'POST',
         headers: { authorization: `Bearer ${apiKey}`, 'content-type': 'application/json' },
-        body: JSON.stringify(report),
+        body: jsonBody(report),
         timeoutMs: uploadTimeoutMs,
       })
       const { ok, status } = res
