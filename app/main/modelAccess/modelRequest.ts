@@ -1,6 +1,7 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
+import { notSendable } from '../state/netError'
 import {
   apiError,
   configError,
@@ -47,9 +48,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
     debugTag = 'model',
     timeoutMs = MODEL_REQUEST_TIMEOUT_MS,
   }) => {
-    if (!isSendable(url, headers)) {
-      throw configError(`The ${providerLabel} address or key is not valid. Open Settings.`)
-    }
+    if (!isSendable(url, headers)) throw configError(notSendable(providerLabel))
     // Kept, since the run may get a new signal while this request still fails by the old one.
     const signal = runStop.runSignal()
     const request = { method: 'POST', headers, body: jsonBody(body), timeoutMs, signal }

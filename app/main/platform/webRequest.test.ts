@@ -51,6 +51,7 @@ test('a slow line has time to connect', () => {
 test.each([
   { url: 'https://models.example/v1', sendable: true },
   { url: 'http://localhost:11434/v1', sendable: true },
+  { url: 'localhost:11434/v1', sendable: false },
   { url: 'models.example/v1', sendable: false },
   { url: 'http://ada:secret@models.example/v1', sendable: false },
   { url: 'https://models.example/v1', authorization: 'Bearer se\ncret', sendable: false },

@@ -54,7 +54,7 @@ const readText = async ({ body }: Response) => {
 /** Whether `fetch` takes them. The error that it gives otherwise quotes the key, and would be logged. */
 export const isSendable = (url: string, headers: HeaderTexts) => {
   try {
-    return Boolean(new Request(url, { headers }))
+    return /^https?:/.test(new Request(url, { headers }).url)
   } catch {
     return false
   }

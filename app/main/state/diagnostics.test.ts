@@ -159,8 +159,8 @@ test.each([
     why: 'gets no valid key',
     status: 200,
     apiKey: 'key\n1',
-    error: unreachable,
-    reason: { error: 'TypeError' },
+    error: 'The VelmoLink address or key is not valid. Open Settings.',
+    reason: { error: 'not sendable' },
   },
 ])(
   'the feedback card hears of a server that $why',

@@ -1,4 +1,4 @@
-import { exchange, jsonBody } from '../platform/webRequest'
+import { exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, getLogContext, summarizeError } from './debugLog'
 import { logTail } from './diagnostics/logTail'
 import {
@@ -6,7 +6,7 @@ import {
   type StartupSnapshot,
   startupSnapshot,
 } from './diagnostics/startupSnapshot'
-import { unreachable } from './netError'
+import { notSendable, unreachable } from './netError'
 import type { Settings } from './settings'
 
 /** Long enough for a whole report on a slow line. */
@@ -68,19 +68,19 @@ export const createDiagnosticsController = ({
     try {
       const report = buildReport({ ...problem, snapshot: snapshot(), logPath })
       const site = settings.getNonSecret().velmoBaseUrl.replace(/\/+$/, '')
-      const { res } = await exchange(`${site}/api/diagnostics`, {
-        method: 'POST',
-        headers: { authorization: `Bearer ${apiKey}`, 'content-type': 'application/json' },
-        body: jsonBody(report),
-        timeoutMs: uploadTimeoutMs,
-      })
+      const url = `${site}/api/diagnostics`
+      const headers = { authorization: `Bearer ${apiKey}`, 'content-type': 'application/json' }
+      if (!isSendable(url, headers)) {
+        return failed({ error: 'not sendable' }, notSendable('VelmoLink'))
+      }
+      const request = { method: 'POST', headers, body: jsonBody(report) }
+      const { res } = await exchange(url, { ...request, timeoutMs: uploadTimeoutMs })
       const { ok, status } = res
       if (!ok) return failed({ status }, `diagnostics failed (${status})`)
       const { run_id: runId, log_text } = report
       debug('diagnostics.sent', { trigger, runId, logChars: log_text.length })
       return { ok: true }
     } catch (error) {
-      // Not the message, which quotes the key when that is no valid header.
       const { name, code } = summarizeError(error)
       return failed({ error: name, code }, unreachable('VelmoLink'))
     }

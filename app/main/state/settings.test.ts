@@ -77,12 +77,17 @@ test('what a page sets is tidied, and what does not fit changes nothing', async 
   expect(await settings.setAll(ignored)).toEqual(before)
 
   const changes = { provider: 'anthropic', darkMode: true, visionModel: '' }
-  const untidy = { velmoBaseUrl: '  https://a.example///  ', apiKey: ' k ' }
+  const untidy = {
+    velmoBaseUrl: '  https://a.example///  ',
+    openaiBaseUrl: 'https://b.example/v1 ',
+    apiKey: ' k ',
+  }
   expect(await settings.setAll({ ...changes, ...untidy })).toEqual({
     ...before,
     ...changes,
     model: 'claude-sonnet-5',
     velmoBaseUrl: 'https://a.example',
+    openaiBaseUrl: 'https://b.example/v1',
     apiKeyPresent: true,
   })
   expect(read().anthropicApiKeyEncrypted).toBe(encrypted('k'))

@@ -43,8 +43,8 @@ export const SettingsChangeSchema = z.object({
   autonomousMode: flag,
   darkMode: flag,
   computerUseModel: unlessWrong(filledText),
-  openaiBaseUrl: unlessWrong(text),
-  anthropicBaseUrl: unlessWrong(text),
+  openaiBaseUrl: unlessWrong(text.trim()),
+  anthropicBaseUrl: unlessWrong(text.trim()),
   velmoBaseUrl: unlessWrong(filledText.transform((address) => address.replace(/\/+$/, ''))),
   /** For the provider. */
   apiKey: unlessWrong(filledText),
