@@ -126,6 +126,18 @@ describe.each([
   })
 
   test.each([
+    {
+      body: { ok: true },
+      text: 'This is not the answer of a model. Check the address in Settings.',
+    },
+    { body: { error: { message: 'No such model' } }, text: 'No such model' },
+  ])('counts as no model when it answers $body', async ({ body, text }) => {
+    const { ask } = await start(() => ({ body }))
+    const failure = { kind: 'api', message: `${label} error (200): ${text}` }
+    await expect(ask(provider, model)).rejects.toMatchObject(failure)
+  })
+
+  test.each([
     { answer: { refusal: 'Sorry, no.' }, message: /^Sorry, no\.$/ },
     { answer: { text: '{"kind":"pl', isCutOff: true }, message: /^The answer was cut off/ },
   ])('gives no answer, but costs, when it sends $answer', async ({ answer, message }) => {
@@ -188,11 +200,6 @@ test.each<{ provider: string; model?: string; answer?: ModelAnswer; failure: obj
     provider: 'openai',
     answer: { body: { choices: [] } },
     failure: { message: 'OpenAI-compatible: missing message content.' },
-  },
-  {
-    provider: 'anthropic',
-    answer: { body: {} },
-    failure: { message: 'Anthropic: missing content blocks.' },
   },
   { provider: 'anthropic', answer: '', failure: { message: 'Anthropic: empty text response.' } },
   { provider: 'meta', answer: '', failure: { message: 'Meta: empty model response.' } },

@@ -52,7 +52,7 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
     ...buildAnthropicFunctionTools(),
     ...buildAnthropicControlTools(offeredTools(options)),
   ]
-  const post = expectJson(options.postModelRequest)
+  const post = expectJson(options.postModelRequest, 'content')
   const runUsage = emptyUsage()
 
   const sendTranscript = async (transcript: Message[], { view, replyOnly }: Turn) => {

@@ -23,7 +23,7 @@ export const chatCompletionsUrl = (baseUrl: string) =>
 
 /** Sends a request in the OpenAI Chat Completions shape, with a temperature where the model takes one. */
 export const createPostChatCompletion = ({ postModelRequest }: AdapterDependencies) => {
-  const post = expectJson(postModelRequest)
+  const post = expectJson(postModelRequest, 'choices')
 
   return async ({ url, apiKey, body, debug, debugTag }: Request) => {
     const { reasoning_effort, ...common } = body

@@ -10,7 +10,7 @@ type Request = TextRequest & { runId?: string | null; providerLabel?: string }
 
 /** Asks in the Anthropic Messages shape. It has no JSON mode, and its models refuse a temperature. */
 export const createLlmAnthropic = ({ postModelRequest }: AdapterDependencies) => {
-  const post = expectJson(postModelRequest)
+  const post = expectJson(postModelRequest, 'content')
 
   return async ({ runId, providerLabel = 'Anthropic', ...request }: Request) => {
     const { model, system, userText, imageDataUrl, usageSink, debug, debugTag } = request
@@ -29,17 +29,16 @@ export const createLlmAnthropic = ({ postModelRequest }: AdapterDependencies) =>
     const unfinished = whyUnfinished(json)
     if (unfinished) throw unfinishedError(unfinished)
 
-    const reply = ReplySchema.safeParse(json)
-    if (!reply.success) throw new Error('Anthropic: missing content blocks.')
-    const text = reply.data.content
-      .map((block) => (block.type === 'text' ? block.text : ''))
-      .join('')
+    const { content } = ReplySchema.parse(json)
+    const text = content.map((block) => block.text).join('')
     if (!text) throw new Error('Anthropic: empty text response.')
     logAnswer(request, { provider: 'anthropic', status: res.status, text, usage })
     return text
   }
 }
 
-const ReplySchema = z.object({
-  content: z.array(z.object({ type: z.string(), text: z.string().catch('') })),
-})
+/** Other blocks have no text. */
+const TextBlock = z
+  .object({ type: z.literal('text'), text: z.string() })
+  .catch({ type: 'text', text: '' })
+const ReplySchema = z.object({ content: z.array(TextBlock) })

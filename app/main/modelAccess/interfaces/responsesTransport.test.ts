@@ -56,19 +56,20 @@ test("a page in the reply's place does not end a run as done", async () => {
   expect(requests[0]?.headers).not.toHaveProperty('x-velmo-run-id')
 })
 
-test('a reply that failed half way does not end a run as done', async () => {
+test('a reply that failed half way does not end a run as done, and costs all the same', async () => {
   const error = { code: 'server_error', message: 'Something broke' }
+  const usage = { input_tokens: 40, output_tokens: 2 }
   const { postModelRequest, addresses } = await startScriptedModel(() => ({
-    body: { id: 'reply', status: 'failed', error, output: [] },
+    body: { id: 'reply', status: 'failed', error, output: [], usage },
   }))
-  const baseUrl = addresses.openaiBaseUrl
-  await expect(
-    responsesApiRequest({ baseUrl, body: { model: 'any' }, postModelRequest }),
-  ).rejects.toMatchObject({
+  const runUsage = emptyUsage()
+  const request = { baseUrl: addresses.openaiBaseUrl, body: { model: 'any' }, postModelRequest }
+  await expect(responsesApiRequest({ ...request, runUsage })).rejects.toMatchObject({
     kind: 'api',
     code: 'server_error',
     message: expect.stringContaining('Something broke'),
   })
+  expect(runUsage).toMatchObject({ input: 40, output: 2 })
 })
 
 const call = (callId: string): ResponseOutputItem => ({
