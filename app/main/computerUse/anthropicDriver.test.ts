@@ -206,17 +206,21 @@ test('a reply keeps the order of its functions and actions', async () => {
 
 const countIn = (body: unknown, words: string) => JSON.stringify(body).split(words).length - 1
 
-test('a request stays small, and most of it is in the cache', async () => {
-  const { driver, requests, debug } = await startDriver(Array(6).fill({ calls: [type, look] }))
+test('in a long run the requests stay small, and most of each is in the cache', async () => {
+  const { driver, requests, debug } = await startDriver(Array(40).fill({ calls: [type, look] }))
   await driver.start({ goal: 'Write', ...screen })
-  for (let turn = 0; turn < 5; turn++) await driver.next(screen)
+  while (requests.length < 40) await driver.next(screen)
 
   const count = (words: string) => requests.map(({ body }) => countIn(body, words))
-  expect(count('"type":"image"')).toEqual([1, 2, 3, 4, 5, 3])
-  expect(count('(old screenshot removed)')).toEqual([0, 0, 0, 0, 0, 2])
-  expect(count('Goal: Write')).toEqual([1, 1, 1, 1, 1, 1])
-  expect(count('cache_control')).toEqual([2, 2, 2, 2, 2, 2])
-  expect(driver.usage()).toMatchObject({ input: 600, output: 60 })
+  const pictures = count('"type":"image"')
+  expect(pictures.slice(0, 15)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 3, 4, 5, 6, 7, 8, 3])
+  expect(Math.max(...pictures)).toBe(8)
+  // The model keeps its thoughts for as long as what they were about.
+  expect(count('"type":"thinking"').slice(0, 10)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 0, 1])
+  expect(count('(old screenshot removed)').slice(7, 15)).toEqual([0, 5, 5, 5, 5, 5, 5, 11])
+  expect(new Set(count('Goal: Write'))).toEqual(new Set([1]))
+  expect(new Set(count('cache_control'))).toEqual(new Set([2]))
+  expect(driver.usage()).toMatchObject({ input: 4000, output: 400 })
   expect(JSON.stringify(debug.mock.calls)).not.toMatch(/hunter2|Goal|base64/)
 })
 
@@ -306,13 +310,13 @@ test('calls that nothing answers to do not end the run at once', async () => {
   })
 })
 
-const thought = { type: 'thinking', thinking: 'Where is it?', signature: 'a' }
+const thought = { type: 'thinking', thinking: 'Where is it?' }
 test.each([
   { why: 'nothing', content: [], kept: [] },
   { why: 'a thought that was cut off', content: [thought], kept: [] },
   {
     why: 'a blank text',
-    content: [thought, text(' '), text('Found'), text('')],
+    content: [thought, text(' '), thought, text('Found'), text('')],
     kept: [{ role: 'assistant', content: [thought, text('Found')] }],
   },
 ])('the conversation goes on after a reply of $why', async ({ content, kept }) => {
@@ -320,7 +324,7 @@ test.each([
   expect(await driver.start({ goal: 'Write', ...screen })).toMatchObject({ done: true })
   expect(await driver.next({ userText: 'Is it done?' })).toMatchObject({ message: 'Done' })
   const messages = [requests[1]?.body.messages].flat()
-  expect(messages.slice(1, -1)).toEqual(kept)
+  expect(messages.slice(1, -1)).toMatchObject(kept)
 })
 
 test.each([

@@ -9,6 +9,7 @@ import {
   pruneOldScreenshots,
   textBlock,
   type UserBlock,
+  withoutRefused,
 } from './anthropic/transcript'
 import type { ComputerUseDriver, CuaDriverOptions } from './computerUseDriver'
 import { buildGoalText } from './instructions'
@@ -38,7 +39,7 @@ export const createAnthropicCuDriver = (options: CuaDriverOptions & ImageOptions
     const { reply, response } = await sendTranscript(messages, { view: shown, replyOnly })
 
     // Not before there is a reply, since after a failure the same tool uses are answered again.
-    transcript = [...messages, { role: 'assistant', content: reply.content }]
+    transcript = [...messages, { role: 'assistant', content: withoutRefused(reply.content) }]
     pending = { toolUses: reply.toolUses, blocks: response.computerCall?.blocks ?? [] }
     view = shown
 

@@ -78,8 +78,10 @@ const usesComputer = {
 }
 
 const functionCall = { name: 'launchApp', arguments: '{"name":"Notes"}' }
+const thought = { type: 'thinking', signature: expect.stringMatching(/./) }
 const messagesReply = {
   content: [
+    thought,
     { type: 'text', text: 'Ready' },
     { type: 'tool_use', name: 'launchApp', input: { name: 'Notes' } },
   ],
@@ -142,6 +144,7 @@ test('the computer is used in the words of each interface', async () => {
   const toolset_name = 'computer'
   expect(await ask('anthropicBaseUrl', '/v1/messages')).toMatchObject({
     content: [
+      thought,
       { toolset_name, name: 'middle_click', input: { coordinate: [1, 2], text: 'shift+alt' } },
       { toolset_name, name: 'scroll', input: { scroll_direction: 'up', scroll_amount: 2 } },
       { toolset_name, input: { start_coordinate: [1, 2], coordinate: [3, 4] } },
@@ -170,6 +173,16 @@ test.each([
     refusal: 'no call for this answer',
   },
   { path: '/anthropic/v1/messages', messages: [asked()], refusal: 'no content' },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [asked({ type: 'thinking', signature: 'of others' }, { type: 'text', text: 'Hi' })],
+    refusal: 'has changed',
+  },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [asked({ ...toolUse, input: '' }), told(toolResult)],
+    refusal: 'no object',
+  },
   { path: '/openai/v1/responses', input: [call, output], refusal: null },
   { path: '/openai/v1/responses', input: [call], refusal: 'No answer' },
   { path: '/openai/v1/responses', input: [output], refusal: 'no call for this answer' },

@@ -7,6 +7,7 @@ import type { ModelAction } from './computerActions'
 import { callsIn, type OpenCalls, whyRefused } from './refusals'
 import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'
 import { isRecord, type ReceivedRequest, readRequest } from './request'
+import { signThoughts } from './thoughts'
 
 export type { ReceivedRequest } from './request'
 
@@ -70,7 +71,7 @@ export const startModelService = async (script: ModelScript) => {
     const written = writeAnswer(request, answer, number)
     const reply = isRecord(written.body) ? written.body : {}
     if (reply.id) callsOf.set(reply.id, callsIn([reply.output].flat()))
-    send(response, request, written)
+    send(response, request, { ...written, body: signThoughts(written.body, request.body) })
   })
   server.listen(0, '127.0.0.1')
   await once(server, 'listening')

@@ -1,4 +1,5 @@
 import { contentOf, isRecord, type Json, partsOf, type ReceivedRequest } from './request'
+import { isHistoryChanged } from './thoughts'
 
 /** The form in which each call wants its answer, by the call's id. */
 export type OpenCalls = Map<string, string>
@@ -33,10 +34,22 @@ export const whyRefused = (
     if (body.tool_choice) return 'The model always chooses its tools itself'
     if (has('computer_call')) return 'Only the model may call the computer'
   }
-  return earlierCalls ? wrongAnswers(messages, earlierCalls) : null
+  return wrongReply(messages) ?? (earlierCalls ? wrongAnswers(messages, earlierCalls) : null)
 }
 const isJsonMode = ({ response_format, text }: Json) =>
   JSON.stringify([response_format, text]).includes('"json_object"')
+
+/** The Messages interface is sent its own replies, and does not take back all that it wrote. */
+const wrongReply = (messages: Json[]) => {
+  const replies = messages.filter(({ role }) => role === 'assistant').map(partsOf)
+  const has = (isWrong: (part: Json) => boolean) => replies.flat().some(isWrong)
+  if (has(({ type, text }) => type === 'text' && !String(text).trim())) return 'A text is blank'
+  if (has(({ type, input }) => type === 'tool_use' && !isRecord(input))) {
+    return 'The input of a tool use is no object'
+  }
+  if (replies.some((parts) => parts.at(-1)?.type === 'thinking')) return 'A reply ends in a thought'
+  return isHistoryChanged(messages) ? 'What came before a thought has changed' : null
+}
 
 /** Each call is answered before the model's next words, in its own form, and nothing else is answered. */
 const wrongAnswers = (messages: Json[], earlierCalls: OpenCalls) => {

@@ -77,7 +77,11 @@ export const writeMessage = (reply: Reply): Message => {
     type: 'message',
     role: 'assistant',
     model,
-    content: [...(text ? [{ type: 'text' as const, text, citations: null }] : []), ...toolUses],
+    content: [
+      { type: 'thinking', thinking: 'Let me see.', signature: '' },
+      ...(text ? [{ type: 'text' as const, text, citations: null }] : []),
+      ...toolUses,
+    ],
     stop_reason: stopReason(reply, toolUses.length > 0),
     stop_sequence: null,
     stop_details: refusal ? { type: 'refusal', category: null, explanation: refusal } : null,
