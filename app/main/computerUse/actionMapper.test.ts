@@ -23,9 +23,14 @@ test.each([
     inputActions: [{ ...clickAt, button: 'middle', modifiers: ['ctrl', 'shift'] }],
   },
   {
-    summary: 'click right (?,?)',
+    summary: 'click right (pointer)',
     action: { type: 'click', button: 'right' },
-    inputActions: [{ type: 'clickAt', button: 'right', afterMs: 600 }],
+    inputActions: [{ type: 'click', button: 'right', afterMs: 600 }],
+  },
+  {
+    summary: 'click left (100,?)',
+    action: { type: 'click', x: 100, y: Number.NaN },
+    inputActions: [{ ...clickAt, y: Number.NaN, button: 'left' }],
   },
   {
     summary: 'nav forward',
@@ -54,6 +59,11 @@ test.each([
     summary: 'scroll (0,0) at (100,200)',
     action: { type: 'scroll', ...place, scroll_x: -40 },
     inputActions: [moveMouse, { type: 'scroll', dx: 0, dy: 0, afterMs: 250 }],
+  },
+  {
+    summary: 'scroll (0,3) at (pointer)',
+    action: { type: 'scroll', scroll_y: 300 },
+    inputActions: [{ type: 'scroll', dx: 0, dy: 3, afterMs: 250 }],
   },
   {
     summary: 'drag 2 points',

@@ -71,7 +71,10 @@ export const batchEndsWithClick = (inputActions: InputAction[] = []) => {
 
 export const mapCuaActionToInputActions = (action: CuaAction): Mapped => {
   const { x, y, path = [], keys = [], text = '', rect } = action
-  const place = `(${x ?? '?'},${y ?? '?'})`
+  // Without a place the mouse acts where it is.
+  const isInPlace = x === undefined && y === undefined
+  const place = isInPlace ? '(pointer)' : `(${shown(x)},${shown(y)})`
+  const press = isInPlace ? { type: 'click' as const } : { type: 'clickAt' as const, x, y }
   const modifiers = heldModifiers(keys)
   const held = modifierSuffix(modifiers)
 
@@ -85,22 +88,23 @@ export const mapCuaActionToInputActions = (action: CuaAction): Mapped => {
       const { button } = lowered
       return mappedTo(
         `click ${button} ${place}${held}`,
-        withSettle('click', { type: 'clickAt', x, y, button, modifiers }),
+        withSettle('click', { ...press, button, modifiers }),
       )
     }
     case 'double_click':
       return mappedTo(
         `double_click ${place}${held}`,
-        withSettle('double_click', { type: 'clickAt', x, y, double: true, modifiers }),
+        withSettle('double_click', { ...press, double: true, modifiers }),
       )
     case 'move':
       return mappedTo(`move ${place}`, { type: 'moveMouse', x, y })
     case 'scroll': {
       const dx = wheelSteps(action.scroll_x)
       const dy = wheelSteps(action.scroll_y)
+      const approach: InputAction[] = isInPlace ? [] : [{ type: 'moveMouse', x, y }]
       return mappedTo(
         `scroll (${dx},${dy}) at ${place}${held}`,
-        { type: 'moveMouse', x, y },
+        ...approach,
         withSettle('scroll', { type: 'scroll', dx, dy, modifiers }),
       )
     }
@@ -136,6 +140,7 @@ const withSettle = (type: keyof typeof SETTLE_MS, action: InputAction): InputAct
   afterMs: SETTLE_MS[type],
 })
 
+const shown = (coordinate = Number.NaN) => (Number.isNaN(coordinate) ? '?' : coordinate)
 const wheelSteps = (pixels = 0) => roundHalfUp(pixels / SCROLL_PIXELS_PER_STEP)
 
 type LoweredButton =

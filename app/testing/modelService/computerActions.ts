@@ -20,7 +20,8 @@ export const toolsetCall = (action: ModelAction): ToolsetCall => {
       return { name: 'mouse_move', args: { coordinate: [action.x, action.y] } }
     case 'drag': {
       const points = action.path.map(({ x, y }) => [x, y])
-      const args = { start_coordinate: points.at(0) ?? [], coordinate: points.at(-1) ?? [] }
+      const [start = [], end = []] = [points.at(0), points.at(-1)]
+      const args = { start_coordinate: start, coordinate: end, ...held(action) }
       return { name: 'left_click_drag', args }
     }
     case 'scroll':
@@ -37,10 +38,11 @@ export const toolsetCall = (action: ModelAction): ToolsetCall => {
 }
 type ToolsetCall = { name: ComputerMemberName; args: ComputerMemberInput }
 
-type Place = { x: number; y: number; keys?: string[] | null }
-const place = ({ x, y, keys }: Place) => ({
+type Held = { keys?: string[] | null }
+const held = ({ keys }: Held) => (keys?.length ? { text: keys.join('+') } : {})
+const place = ({ x, y, ...action }: { x: number; y: number } & Held) => ({
   coordinate: [x, y],
-  ...(keys?.length && { text: keys.join('+') }),
+  ...held(action),
 })
 
 /** The toolset turns the wheel along one axis at a time, and counts its steps. */

@@ -27,8 +27,8 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
   ['mouse_move', { coordinate }, [{ type: 'move', ...place }]],
   [
     'left_click_drag',
-    { start_coordinate: [2, 4], coordinate },
-    [{ type: 'drag', path: [{ x: 3, y: 8 }, place] }],
+    { start_coordinate: [2, 4], coordinate, text: 'ctrl' },
+    [{ type: 'drag', path: [{ x: 3, y: 8 }, place], keys: ['ctrl'] }],
   ],
   ['type', { text: ' Hi\n' }, [{ type: 'type', text: ' Hi\n' }]],
   ['key', { text: 'alt + Page_Down' }, [{ type: 'keypress', keys: ['alt', 'pagedown'] }]],
@@ -52,10 +52,16 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
 })
 
 test('input that makes no sense does no harm', () => {
+  // Refused when it is carried out. Without any place the mouse would click where it is.
+  const nowhere = { x: Number.NaN, y: Number.NaN }
   const odd = { coordinate: 'here', text: 5, region: [1], repeat: 'twice', duration: null }
   const scale = { x: 1, y: 1 }
-  expect(mapAnthropicAction('left_click', odd, scale)).toEqual([{ type: 'click', button: 'left' }])
-  expect(mapAnthropicAction('left_click_drag', odd, scale)).toEqual([{ type: 'drag', path: [] }])
+  expect(mapAnthropicAction('left_click', odd, scale)).toEqual([
+    { type: 'click', ...nowhere, button: 'left' },
+  ])
+  expect(mapAnthropicAction('left_click_drag', odd, scale)).toEqual([
+    { type: 'drag', path: [nowhere, nowhere] },
+  ])
   expect(mapAnthropicAction('key', odd, scale)).toEqual([{ type: 'keypress', keys: [] }])
   expect(mapAnthropicAction('constructor', odd, scale)).toEqual([{ type: 'constructor' }])
 })

@@ -4,7 +4,7 @@ import { CuaActionSchema } from './cuaAction'
 test.each([
   {
     given: { type: 'click', x: 10, y: '20', button: 'left', keys: null, id: 'call' },
-    action: { type: 'click', x: 10, button: 'left' },
+    action: { type: 'click', x: 10, y: Number.NaN, button: 'left' },
   },
   {
     given: {

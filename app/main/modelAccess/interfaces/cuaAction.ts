@@ -4,6 +4,8 @@ const PointSchema = z.object({ x: z.number(), y: z.number() })
 const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number() })
 
 const orAbsent = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
+/** What makes no sense is refused when the action is carried out. Left out, it would mean where the pointer is. */
+const Coordinate = z.number().optional().catch(Number.NaN)
 
 /** Leaves out the fields that are there but undefined. */
 export const onlyGiven = <Fields extends object>(fields: Fields) => {
@@ -13,14 +15,14 @@ export const onlyGiven = <Fields extends object>(fields: Fields) => {
 }
 
 /**
- * What a model asks for, in the same words for every provider. All places are pixels of the capture. A field that
- * makes no sense is left out, and an unknown type stays, so that the model can be told of it.
+ * What a model asks for, in the same words for every provider. All places are pixels of the capture. Any other field
+ * that makes no sense is left out, and an unknown type stays, so that the model can be told of it.
  */
 export const CuaActionSchema = z
   .object({
     type: z.string().catch(''),
-    x: orAbsent(z.number()),
-    y: orAbsent(z.number()),
+    x: Coordinate,
+    y: Coordinate,
     button: orAbsent(z.string()),
     /** Those of a key press, or the ones held during a click, a scroll or a drag. */
     keys: orAbsent(z.array(z.string())),
