@@ -164,6 +164,12 @@ test.each<{
     ],
   },
   {
+    why: 'the screen also answers a reply that asked for nothing',
+    calls: [],
+    outcome: { ...screen, note: 'Go on.' },
+    told: [text('Go on.'), frame],
+  },
+  {
     why: 'without a screen no action was carried out',
     calls: [launch, click],
     outcome: { functionOutputs: [{ callId: 'call_1_0', output: 'Opened' }] },

@@ -108,6 +108,17 @@ test.each<{ why: string; reply: ModelAnswer; answer: NextArgs; input: object[] }
       message('Action error: no window\nLook'),
     ],
   },
+  {
+    why: 'what was cut off is answered as not run',
+    reply: { actions, calls, isCutOff: true },
+    answer: { userText: 'Go on' },
+    input: [
+      computerOutput(before),
+      output(0, 'Not executed — your reply was cut off before its end.'),
+      message('Go on'),
+      message('Action error: Not executed — your reply was cut off before its end.'),
+    ],
+  },
 ])('$why', async ({ reply, answer, input }) => {
   const { driver, requests } = await startDriver({}, [reply])
   const { responseId } = await driver.start(opening)

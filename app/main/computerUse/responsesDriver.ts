@@ -23,6 +23,7 @@ import { viewOf } from './responses/view'
 
 const NOT_RUN =
   'Not executed — the app runs one tool call per turn. Call this tool again if you still need it.'
+const CUT_OFF = 'Not executed — your reply was cut off before its end.'
 
 /** Speaks the Responses interface: the service remembers the conversation, and each request goes on with it. */
 export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDriver => {
@@ -40,7 +41,10 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
   }
   const takeTurn = async (turn: Turn) => {
     lastReply = await sendTurn(turn, screen)
-    return lastReply
+    // The calls of an unfinished reply are answered too, but nobody may carry them out.
+    return lastReply.isUnfinished
+      ? { ...lastReply, computerCall: null, functionCall: null, functionCalls: [] }
+      : lastReply
   }
 
   const start = async (args: StartArgs) => {
@@ -71,7 +75,10 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
     )
     if (notRun.length > 0) debug?.('cua.parallelCallsStubbed', { count: notRun.length })
 
-    const error = actionError && `Action error: ${actionError}`
+    const { isUnfinished, computerCall } = lastReply
+    // The picture that answers the computer call does not tell that nothing was done.
+    const failure = isUnfinished && computerCall ? CUT_OFF : actionError
+    const error = failure && `Action error: ${failure}`
     const note = [error, args.note].filter(Boolean).join('\n')
     return takeTurn({
       previous_response_id: args.previousResponseId,
@@ -80,7 +87,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
         ...(computerCallId
           ? [computerOutput(computerCallId, screen.imageUrl, args.acknowledgedSafetyChecks)]
           : []),
-        ...notRun.map(({ callId }) => functionOutput(callId, NOT_RUN)),
+        ...notRun.map(({ callId }) => functionOutput(callId, isUnfinished ? CUT_OFF : NOT_RUN)),
         ...(imageDataUrl && !computerCallId ? madeUpScreenshot(screen.imageUrl) : []),
         ...userTexts(userText, functionOutputs.length && !error ? '' : note, recitation),
       ],

@@ -38,6 +38,7 @@ const answerBatch = (pending: Pending, outcome: Outcome): UserBlock[] => {
   const { note, failedActionIndex, image } = outcome
   const results = pending.toolUses.map((toolUse) => answerToolUse(toolUse, pending, outcome))
   if (!image) return [...results, ...textBlocks(note)]
+  if (results.length === 0) return [...textBlocks(note), image]
   if (failedActionIndex !== undefined) {
     const remark = ['Current screen after the failure:', note].filter(Boolean).join('\n')
     return [...results, textBlock(remark), image]
