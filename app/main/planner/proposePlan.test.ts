@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import type { ModelScript } from '../../testing/modelService'
 import { outlineOf, startPlanning } from '../../testing/planning'
 import { newWarehouse } from '../account/velmoRunReport'
+import { nativeImage } from '../platform/linux/nativeImage'
 import type { ChatConnections, ChatProjects } from './planCtx'
 import { proposePlan } from './proposePlan'
 
@@ -87,8 +88,23 @@ test('an outline becomes a plan that waits for approval', async () => {
   expect(searchSkills.mock.calls).toMatchObject([
     [{ context: expect.arrayContaining(['Notes', 'Draft']) }],
   ])
-  const told = ['Connections: Home/Todo', 'saved task "Mine/Report"', 'Geometry: capture 1600x900']
+  const told = ['Connections: Home/Todo', 'saved task "Mine/Report"']
   for (const part of told) expect(requests[0]?.text).toContain(part)
+})
+
+test.each([
+  { provider: 'velmolink', model: 'regular', width: 1440, height: 90 },
+  { provider: 'velmolink', model: 'deep', width: 1280, height: 80 },
+  { provider: 'anthropic', model: '', width: 1280, height: 80 },
+  { provider: 'openai', model: '', width: 1440, height: 90 },
+])('$provider ($model) sees the screen $width pixels wide, and is told so', async (row) => {
+  const { provider, model, ...size } = row
+  const { planCtx, goal, requests } = await start(() => outlineOf(['Sent']))
+  const settingsState = { ...planCtx.settingsState, provider, model }
+  await proposePlan({ ...planCtx, settingsState }, goal)
+  const [{ image = '', text = '' } = {}] = requests
+  expect(nativeImage.createFromDataURL(String(image)).getSize()).toEqual(size)
+  expect(text).toContain(`Geometry: capture ${size.width}x${size.height}, source 1920x120`)
 })
 
 test('the task that was started by its button counts, whatever the text names', async () => {

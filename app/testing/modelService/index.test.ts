@@ -175,6 +175,11 @@ test.each([
   { path: '/anthropic/v1/messages', messages: [asked()], refusal: 'no content' },
   {
     path: '/anthropic/v1/messages',
+    messages: [told({ type: 'image', source: { type: 'base64', data: 'A'.repeat(6e6) } })],
+    refusal: 'more than 5 MB',
+  },
+  {
+    path: '/anthropic/v1/messages',
     messages: [asked({ type: 'thinking', signature: 'of others' }, { type: 'text', text: 'Hi' })],
     refusal: 'has changed',
   },

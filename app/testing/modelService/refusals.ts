@@ -10,6 +10,9 @@ const ANSWERS: Record<string, string> = {
   tool_use: 'tool_result',
 }
 
+/** Of the base64 text, for the Messages interface. */
+const MAX_PICTURE_CHARS = 5 * 1024 * 1024
+
 /** Why the real services would refuse a request. The earlier calls are those of the reply that it continues. */
 export const whyRefused = (
   { path, body }: Pick<ReceivedRequest, 'path' | 'body'>,
@@ -28,6 +31,10 @@ export const whyRefused = (
   }
   if (body.previous_response_id && has('input_image')) {
     return 'Only the opening message may hold a picture'
+  }
+  const isLarge = ({ length }: string) => length > MAX_PICTURE_CHARS
+  if (path.endsWith('/messages') && contentOf(messages).some(isLarge)) {
+    return 'A picture has more than 5 MB'
   }
   if (path.startsWith('/meta/')) {
     if (body.truncation) return 'This account has no truncation'

@@ -1,5 +1,14 @@
+import { resolveModelForProvider } from '../../shared/defaultModel'
+import type { SettingsState } from '../../shared/records/settings'
 import type { Point, Size } from '../platform/desktop'
 import { roundHalfUp } from '../screen/roundHalfUp'
+
+/** Clicks hit best on pictures of about these widths. Much wider ones are refused for the models of Anthropic. */
+export const ANTHROPIC_DISPLAY = { width: 1280, height: 800 }
+export const STANDARD_DISPLAY = { width: 1440, height: 900 }
+
+/** The screen as it was captured. */
+export type Capture = { imageDataUrl?: string } & Partial<Size>
 
 /** How a model sees the screen. */
 export type View = {
@@ -9,6 +18,17 @@ export type View = {
   display: Size
   /** How many pixels of the capture are in one of the picture. */
   scale: Point
+}
+
+/** What the settings' model sees when it is asked about the screen: as much as when it uses the computer. */
+export const viewFor = (
+  { provider, model }: Pick<SettingsState, 'provider' | 'model'>,
+  capture: Partial<Size>,
+) => {
+  // The hosted service's own name for one of them.
+  const isOfAnthropic =
+    provider === 'anthropic' || resolveModelForProvider(provider, model) === 'deep'
+  return viewWithin(isOfAnthropic ? ANTHROPIC_DISPLAY : STANDARD_DISPLAY, capture)
 }
 
 /** No picture is wider than the standard one, which also stands for a capture whose size nobody knows. */
