@@ -75,6 +75,12 @@ test.each([
   expect(empty.resize({ width: 5, height: 5, quality: 'best' }).toPNG()).toHaveLength(0)
 })
 
+test('what comes again in a picture, as words do on a page, takes little to send', () => {
+  const pixels = Buffer.alloc(640 * 400 * 4, 'The invoice is in the folder "2026" now. ')
+  const { length } = createFromBitmap(pixels, { width: 640, height: 400 }).toPNG()
+  expect(length).toBeLessThan(pixels.length / 50)
+})
+
 /** One row of greys, each opaque. */
 const greyRow = (greys: number[]) =>
   createFromBitmap(Buffer.from(greys.flatMap((grey) => [grey, grey, grey, 255])), {

@@ -12,8 +12,11 @@ import { pngSize } from './pngSize'
 
 const PNG_ADDRESS = 'data:image/png;base64,'
 
-// Seven times as fast as the default and a third larger. No other fast encoding gives less to send.
-const ENCODING = { compressionType: CompressionType.Fast, filterType: FilterType.Paeth }
+/** A page of text takes half as much to send as with a fast encoding, which saves more time than this one takes. */
+export const COMPACT = {
+  compressionType: CompressionType.Default,
+  filterType: FilterType.Adaptive,
+}
 /** Small text stays legible, and edges get no bright and dark seams. */
 const RESIZE_FILTERS = { best: FastResizeFilter.CatmullRom, good: FastResizeFilter.Bilinear }
 
@@ -54,7 +57,7 @@ const createImage = (size: Size, open: () => Transformer): NativeImage => {
   if (!(size.width > 0 && size.height > 0)) return EMPTY_IMAGE
   const representations = new Map<number, Buffer>()
   const toPNG = ({ scaleFactor } = { scaleFactor: 1 }) =>
-    representations.get(scaleFactor) ?? open().pngSync(ENCODING)
+    representations.get(scaleFactor) ?? open().pngSync(COMPACT)
   return {
     isEmpty: () => false,
     getSize: () => ({ ...size }),

@@ -60,6 +60,8 @@ test('a capture shows the named display and nothing else, two at once as well', 
   expect(areaOf(BLUE, right)).toEqual({ x: 0, y: 10, width: 13, height: 30 })
 
   expect(await screenshots.capture('left')).toEqual(await screenshots.capture('left'))
+  // A model gets it as it is, and so it is as small as those that are made for models.
+  expect(await screenshots.capture('left')).toEqual(left.toPNG())
 })
 
 test('captures go on after displays have changed or gone', async () => {

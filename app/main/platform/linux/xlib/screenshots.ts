@@ -1,6 +1,7 @@
 import { CompressionType, FilterType, Transformer } from '@napi-rs/image'
 import koffi from 'koffi'
 import type { Display, Screenshots } from '../../desktop'
+import { COMPACT } from '../nativeImage'
 import { getConnection } from './connection'
 import { toFill } from './geometry'
 import { screen } from './screen'
@@ -10,8 +11,10 @@ const xlib = koffi.load('libX11.so.6')
 const queryExtension = xlib.func(`int XQueryExtension(void*, const char*, _Out_ int*, _Out_ int*,
   _Out_ int*)`)
 
-// The one that is quickest to write and to read again.
-const ENCODING = { compressionType: CompressionType.Fast, filterType: FilterType.Up }
+/** Wider pictures become smaller ones before a model gets them. */
+const MAX_SENT_WIDTH = 1440
+/** The one that is quickest to write and to read again. */
+const QUICK = { compressionType: CompressionType.Fast, filterType: FilterType.Up }
 
 export const screenshots: Screenshots = {
   listDisplays: async () =>
@@ -28,8 +31,9 @@ export const screenshots: Screenshots = {
     const display = displays.find(({ id }) => id === displayName)
     if (!display) throw new Error(`The display ${displayName} is gone.`)
     const { width, height } = display.bounds
+    const encoding = width > MAX_SENT_WIDTH ? QUICK : COMPACT
     // The library copies the pixels at once, and encodes them in another thread.
-    return Transformer.fromRgbaPixels(readScreen(display.bounds), width, height).png(ENCODING)
+    return Transformer.fromRgbaPixels(readScreen(display.bounds), width, height).png(encoding)
   },
   thumbnail: async ({ bounds }, size) => readThumbnail(bounds, size),
 }
