@@ -1,4 +1,5 @@
 import { createClient, type XClient } from 'x11'
+import { actUntil } from '../waitUntil'
 import type { VirtualDesktop } from './virtualDesktop'
 
 type Look = {
@@ -48,7 +49,13 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     await write('_NET_WM_WINDOW_TYPE', 'ATOM', [await atom(kind)])
     X.MapWindow(id)
     if (type) await ask('xdotool', 'search', '--sync', '--onlyvisible', '--class', program ?? '')
-    else await ask('xdotool', 'windowactivate', '--sync', String(id))
+    else {
+      await actUntil(
+        'the new window is in front',
+        () => ask('xdotool', 'windowactivate', String(id)),
+        async () => (await ask('xdotool', 'getactivewindow')) === String(id),
+      )
+    }
     return id
   }
   return { open, close: (id: number) => X.DestroyWindow(id) }
