@@ -2,7 +2,7 @@ import { defineConfig } from 'vitest/config'
 
 export default defineConfig({
   test: {
-    include: ['app/**/*.test.ts'],
+    include: ['{app,tools}/**/*.test.ts'],
     // Real windows take several times as long on a busy machine.
     testTimeout: 90_000,
     hookTimeout: 90_000,

@@ -68,33 +68,44 @@ const run = (program, ...args) =>
   spawnSync(program, args, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
 
 const installNpmPackages = (forThisSystem) => {
-  const wanted = [readFileSync('package-lock.json', 'utf8'), ...forThisSystem].join('\n')
-  const record = 'node_modules/.installed'
-  if (existsSync(record) && readFileSync(record, 'utf8') === wanted) return
+  if (hasNpmPackages(forThisSystem)) return
   console.log('Installing npm packages ...')
   const npm = (...args) => {
     const shell = process.platform === 'win32'
-    const quiet = ['--ignore-scripts', '--loglevel=error']
-    const { status } = spawnSync('npm', [...args, ...quiet], { stdio: 'inherit', shell })
+    const { status } = spawnSync('npm', args, { stdio: 'inherit', shell })
     if (status !== 0) stop('The npm packages could not be installed.')
   }
   npm('ci')
   if (forThisSystem.length > 0) npm('install', '--no-save', ...forThisSystem)
-  writeFileSync(record, wanted)
 }
+/** By npm's own list of what it has installed, whoever asked it to. */
+const hasNpmPackages = (forThisSystem) => {
+  const record = 'node_modules/.package-lock.json'
+  if (!existsSync(record)) return false
+  const installed = new Set(listNpmPackages(record))
+  const wanted = forThisSystem.map((name) => `node_modules/${name}`)
+  return [...listNpmPackages('package-lock.json'), ...wanted].every((name) => installed.has(name))
+}
+/** Each with its place and version, without those that some systems can do without. */
+const listNpmPackages = (path) =>
+  Object.entries(JSON.parse(readFileSync(path, 'utf8')).packages)
+    .filter(([place, { optional }]) => place && !optional)
+    .map(([place, { version }]) => `${place}@${version}`)
 
 const buildWhatChanged = async () => {
   // Written last, so that a build that was cut off does not count.
   const record = 'dist/.built'
-  const builtAt = statSync(record, { throwIfNoEntry: false })?.mtimeMs ?? 0
+  const builtAt = changedAt(record)
   const sources = ['app', 'tools'].flatMap((folder) =>
     readdirSync(folder, { recursive: true }).map((name) => join(folder, name)),
   )
-  if (sources.every((path) => statSync(path).mtimeMs < builtAt)) return
+  if (sources.every((path) => changedAt(path) < builtAt)) return
   const { buildProgram } = await import('./build.mjs')
   await buildProgram()
   writeFileSync(record, '')
 }
+/** Also of what is not there: some editors leave links among the sources that lead nowhere. */
+const changedAt = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
 
 const stop = (reason) => {
   console.error(reason)

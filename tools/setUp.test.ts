@@ -1,0 +1,41 @@
+import { spawnSync } from 'node:child_process'
+import { cp, readFile, symlink, writeFile } from 'node:fs/promises'
+import { delimiter, join } from 'node:path'
+import { expect, test } from 'vitest'
+import { temporaryFolder } from '../app/testing/temporaryFolder'
+
+const copyCheckout = async () => {
+  const root = await temporaryFolder()
+  for (const name of ['app', 'tools', 'package.json', 'package-lock.json']) {
+    await cp(name, join(root, name), { recursive: true })
+  }
+  await symlink(join(process.cwd(), 'node_modules'), join(root, 'node_modules'))
+  return root
+}
+
+test.each([
+  { why: 'what npm has installed is left as it is', change: {}, status: 0, stdout: '' },
+  {
+    why: 'when a package has another version, npm is asked',
+    change: { version: '0.1.0' },
+    status: 1,
+    stdout: 'Installing npm packages ...\nnpm ci\n',
+  },
+])('$why', async ({ change, status, stdout }) => {
+  const root = await copyCheckout()
+  const list = join(root, 'package-lock.json')
+  const content = JSON.parse(await readFile(list, 'utf8'))
+  Object.assign(content.packages['node_modules/esbuild'], change)
+  await writeFile(list, JSON.stringify(content))
+  // As an editor leaves it.
+  await symlink('nowhere', join(root, 'app', '.#index.ts'))
+
+  const programs = await temporaryFolder()
+  await writeFile(join(programs, 'npm'), '#!/bin/sh\necho npm "$@"\nexit 1', { mode: 0o755 })
+  const env = { ...process.env, PATH: programs + delimiter + process.env.PATH }
+  const setUp = spawnSync(process.execPath, [join(root, 'tools/setUp.mjs')], {
+    env,
+    encoding: 'utf8',
+  })
+  expect(setUp).toMatchObject({ status, stdout })
+})
