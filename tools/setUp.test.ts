@@ -1,8 +1,10 @@
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import { cp, readFile, symlink, writeFile } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../app/testing/temporaryFolder'
+import { waitUntil } from '../app/testing/waitUntil'
 
 const copyCheckout = async () => {
   const root = await temporaryFolder()
@@ -38,4 +40,20 @@ test.each([
     encoding: 'utf8',
   })
   expect(setUp).toMatchObject({ status, stdout })
+})
+
+test('a build leaves no process behind', async () => {
+  const script = `
+    import { buildProgram } from './tools/build.mjs'
+    await buildProgram()
+    console.log('built')
+    setInterval(() => {}, 1000)
+  `
+  const builder = spawn(process.execPath, ['--input-type=module', '--eval', script], {
+    cwd: await copyCheckout(),
+  })
+  onTestFinished(() => void builder.kill())
+  await once(builder.stdout, 'data')
+  const countChildren = () => spawnSync('pgrep', ['--count', '--parent', `${builder.pid}`])
+  await waitUntil('it is alone', () => String(countChildren().stdout).trim() === '0')
 })
