@@ -62,9 +62,10 @@ describe('while it runs', () => {
     })
   })
 
-  test('a second start brings its window to the front and ends', async () => {
+  test('a second start brings its window to the front, says so and ends', async () => {
     await desktop.minimizeWindow()
-    expect(startAgain()).toMatchObject({ status: 0, stdout: '', stderr: '' })
+    const stdout = expect.stringMatching(/^VelmoLink is running already[^.]*\.\n$/)
+    expect(startAgain()).toMatchObject({ status: 0, stdout, stderr: '' })
     await waitForWindow('VelmoLink')
     await expectAnswer()
   })
@@ -178,8 +179,11 @@ test('as the process of the input hook it touches nothing of the program', () =>
   expect(startAgain({ VL_INPUT_HOOK_WORKER: '1' })).toMatchObject({ status: 0, stdout: '' })
 })
 
-test('without a display it says so in one sentence', () => {
-  const { status, stderr } = startAgain({ DISPLAY: ':9999' })
-  expect(status).toBe(1)
-  expect(stderr).toMatch(/^[^.]*"npm run demo"[^.]*\.\n$/)
-})
+test.each([':9999', ''])(
+  'with "%s" as its display it says in one sentence that there is none',
+  (DISPLAY) => {
+    const { status, stderr } = startAgain({ DISPLAY })
+    expect(status).toBe(1)
+    expect(stderr).toMatch(/^[^.]*"npm run demo"[^.]*\.\n$/)
+  },
+)
