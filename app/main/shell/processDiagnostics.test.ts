@@ -4,13 +4,13 @@ import type { WindowOptions } from '../platform/platform'
 import { installProcessDiagnostics } from './processDiagnostics'
 
 test.each([
-  { reason: 'crashed', reloads: true },
-  { reason: 'oom', reloads: true },
-  { reason: 'killed', reloads: false },
-  { reason: 'clean-exit', reloads: false },
+  { reason: 'crashed', isReported: true, reloads: true },
+  { reason: 'oom', isReported: true, reloads: true },
+  { reason: 'killed', isReported: false, reloads: true },
+  { reason: 'clean-exit', isReported: false, reloads: false },
 ])(
-  'a main page that ended as "$reason" is logged; reported and loaded again: $reloads',
-  ({ reason, reloads }) => {
+  'a main page that ended as "$reason" is logged; reported: $isReported; loaded again: $reloads',
+  ({ reason, isReported, reloads }) => {
     const { platform, asked } = rememberingPlatform()
     const window = new platform.BrowserWindow({} as WindowOptions)
     installProcessDiagnostics({
@@ -27,12 +27,10 @@ test.each([
     platform.app.emit('render-process-gone', {}, window.webContents, { reason, exitCode: 9 })
     expect(asked).toEqual([
       ['app.rendererGone', { reason, exitCode: 9, url: 'page' }],
-      ...(reloads
-        ? [
-            ['offer', { trigger: 'rendererGone', error: `renderer ${reason} (exit 9)` }],
-            ['page.reload'],
-          ]
+      ...(isReported
+        ? [['offer', { trigger: 'rendererGone', error: `renderer ${reason} (exit 9)` }]]
         : []),
+      ...(reloads ? [['page.reload']] : []),
     ])
   },
 )

@@ -28,8 +28,11 @@ export const installProcessDiagnostics = ({
   })
   app.on('render-process-gone', (_event, page, { reason, exitCode }) => {
     debug('app.rendererGone', { reason, exitCode, url: page.getURL() })
-    if (reason === 'clean-exit' || reason === 'killed') return
-    diagnostics.offer({ trigger: 'rendererGone', error: `renderer ${reason} (exit ${exitCode})` })
+    if (reason === 'clean-exit') return
+    // Somebody ended it on purpose, which is no fault to report.
+    if (reason !== 'killed') {
+      diagnostics.offer({ trigger: 'rendererGone', error: `renderer ${reason} (exit ${exitCode})` })
+    }
     if (getMainWindow()?.webContents === page) page.reload()
   })
 }
