@@ -88,11 +88,19 @@ export const createBrowserWindow = (
       wasMousePressed,
       window: { close, zoom: zoom.change, toggleDevTools: page.toggleDevTools },
     })
+    const files = createPageFiles(file, query)
     const content = createProgramPage({
       session: page.session,
-      files: createPageFiles(file, query),
+      files,
       scripts: [
-        { path: guard, gives: 'openOutside', receive: (url) => openOutside({ url }) },
+        {
+          path: guard,
+          gives: 'openOutside',
+          receive: (url) => {
+            // A link without a site leads to the page's own, which is nowhere outside.
+            if (new URL(url).origin !== new URL(files.address).origin) openOutside({ url })
+          },
+        },
         {
           path: options.webPreferences.preload,
           gives: 'toMain',

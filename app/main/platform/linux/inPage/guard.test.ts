@@ -74,7 +74,7 @@ test('what would open a new window is told as an address instead', async () => {
   await page.click('#link', { button: 'right' })
   await page.mouse.move(300, 300)
   const news = 'https://velmo.test/'
-  expect(addresses).toEqual(['https://velmolink.invalid/help#keys', news, news, news])
+  expect(addresses).toEqual([news, news, news])
   expect(await looksLike(before, page)).toBe(true)
 })
 
