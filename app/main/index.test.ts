@@ -38,15 +38,20 @@ describe('while it runs', () => {
   test('an error that no code of the page caught is in the log', async () => {
     await program.getPage().evaluate(() => {
       void Promise.reject(new Error('forgotten'))
+      void Promise.reject(Object.create(null))
       setTimeout(() => {
         throw new RangeError('too far')
       })
     })
-    await waitUntil('both errors', () => program.logged('renderer.error').length === 2)
+    await waitUntil('all errors', () => program.logged('renderer.error').length === 3)
     expect(program.logged('renderer.error')).toEqual(
       expect.arrayContaining([
         expect.objectContaining({ kind: 'error', name: 'RangeError', message: 'too far' }),
         expect.objectContaining({ kind: 'unhandledrejection', message: 'forgotten' }),
+        expect.objectContaining({
+          kind: 'unhandledrejection',
+          message: 'something that has no text',
+        }),
       ]),
     )
   })

@@ -8,14 +8,8 @@ export const installRendererErrorReporting = ({ invoke }: Pick<DesktopAgent, 'in
     thrown: unknown,
     details: Pick<RendererErrorReport, 'kind' | 'source' | 'line'>,
   ) => {
-    const { name, message, stack } = Object(thrown)
     // A report that fails is dropped: it must never report itself.
-    invoke(IPC.Log.RendererError, {
-      name: name ?? null,
-      message: String(message || (thrown ?? '')),
-      stackTop: stackTop(stack),
-      ...details,
-    }).catch(() => {})
+    invoke(IPC.Log.RendererError, { ...describe(thrown), ...details }).catch(() => {})
   }
   addEventListener('error', ({ error, message, filename, lineno }) =>
     report(error ?? message, { kind: 'error', source: filename || null, line: lineno || null }),
@@ -23,4 +17,18 @@ export const installRendererErrorReporting = ({ invoke }: Pick<DesktopAgent, 'in
   addEventListener('unhandledrejection', ({ reason }) =>
     report(reason, { kind: 'unhandledrejection' }),
   )
+}
+
+/** Anything can be thrown, also what has no text or fails when it is asked for one. */
+const describe = (thrown: unknown) => {
+  try {
+    const { name, message, stack } = Object(thrown)
+    return {
+      name: name ?? null,
+      message: String(message || (thrown ?? '')),
+      stackTop: stackTop(stack),
+    }
+  } catch {
+    return { name: null, message: 'something that has no text', stackTop: null }
+  }
 }
