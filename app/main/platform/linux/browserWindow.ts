@@ -7,7 +7,7 @@ import { createPageFiles } from './page/files'
 import { createPageMenu } from './page/pageMenu'
 import { createProgramPage } from './page/programPage'
 import { createZoom } from './page/zoom'
-import type { Look } from './x11/nativeWindow'
+import { NEW_LOOK } from './x11/nativeWindow'
 
 const MINIMIZED_MS = 200
 /** Some window managers minimize nothing. */
@@ -45,7 +45,7 @@ export const createBrowserWindow = (
   let view: Awaited<ReturnType<typeof openView>> | undefined
   let isShown = false
   let isBeingMinimized = false
-  let look: Look = { isMinimized: false }
+  let look = NEW_LOOK
   let life: 'open' | 'closing' | 'closed' = 'open'
   const zoom = createZoom()
   let openOutside = (_request: { url: string }): unknown => undefined
@@ -174,16 +174,18 @@ export const createBrowserWindow = (
       // A browser that ends meanwhile has no window left.
       view?.content.closeSettled().then(minimize, () => {})
     },
-    restore: () => {
+    restore: async () => {
       isBeingMinimized = false
       view?.native.show()
-      // Under some window managers its page would otherwise get no keys any more.
+      await view?.native.focus()
+      // Under some window managers its page would otherwise get no keys any more. Others would take the
+      // user to the window's workspace, had it not been moved by now.
       view?.page.session.tell('Page.bringToFront')
     },
     focus: () => view?.native.focus(),
     getBounds: () => {
       const { width, height } = options
-      return (view?.native.look() ?? look).place ?? { x: 0, y: 0, width, height }
+      return (view?.native.look() ?? look).bounds ?? { x: 0, y: 0, width, height }
     },
     on: events.on.bind(events),
     once: events.once.bind(events),

@@ -3,6 +3,7 @@ import { createClient, eventMask, type Rectangle, type ShapeExtension, type XCli
 const TO_WINDOW_MANAGER = eventMask.SubstructureNotify | eventMask.SubstructureRedirect
 const WHOLE_PROPERTY = 1 << 16
 const ATOMS = [
+  'ATOM',
   'STRING',
   'WM_CLASS',
   'WM_STATE',
@@ -11,6 +12,12 @@ const ATOMS = [
   'WM_NORMAL_HINTS',
   'WM_SIZE_HINTS',
   '_NET_ACTIVE_WINDOW',
+  '_NET_CURRENT_DESKTOP',
+  '_NET_WM_DESKTOP',
+  '_NET_WM_STATE',
+  '_NET_WM_STATE_FULLSCREEN',
+  '_NET_WM_STATE_MAXIMIZED_HORZ',
+  '_NET_WM_STATE_MAXIMIZED_VERT',
 ] as const
 
 const NO_DISPLAY =
