@@ -10,33 +10,44 @@ const TEXT = 'Grüße aus Zürich'
 /** By which the model tells the parts of the form from one another. */
 const COLOURS = { button: '#00a060', list: '#4060ff', handle: '#ff8000', field: '#ffe000' }
 
-/** A program that says what reaches it. */
+/** A program each of whose parts says what has reached it: to a watcher, and in `said`. */
 export const FORM = `
   <style>
-    body { font: 18px sans-serif; margin: 30px; background: #f4f4f4 }
-    body > * { position: absolute; border: 0; color: transparent }
-    button { left: 40px; top: 60px; width: 160px; height: 50px; background: ${COLOURS.button} }
-    #list { left: 260px; top: 60px; width: 200px; height: 120px; overflow: auto; scrollbar-width: none }
-    #list { background: ${COLOURS.list} }
+    body { font: 16px sans-serif; background: #f4f4f4 }
+    body > * { position: absolute; box-sizing: border-box; border: 0; padding: 12px; font: inherit }
+    button { left: 40px; top: 40px; width: 200px; height: 50px; background: ${COLOURS.button} }
+    #list { left: 280px; top: 40px; width: 280px; height: 130px; background: ${COLOURS.list} }
+    #list { overflow: auto; scrollbar-width: none }
+    #list span { position: sticky; top: 0 }
     #list p { height: 2000px }
-    #handle { left: 40px; top: 230px; width: 30px; height: 30px; background: ${COLOURS.handle} }
-    input { left: 40px; top: 310px; width: 400px; height: 36px; background: ${COLOURS.field} }
-    input:focus { color: #000; outline: 0 }
+    #handle { left: 40px; top: 210px; width: 230px; height: 50px; background: ${COLOURS.handle} }
+    input { left: 40px; top: 300px; width: 520px; height: 50px; background: ${COLOURS.field} }
+    button, #list { color: #fff }
+    input { outline: 0 }
   </style>
-  <button></button><div id="list"><p></p></div><div id="handle"></div><input>
+  <button><span>Press me</span></button>
+  <div id="list"><span>Scroll me</span><p></p></div>
+  <div id="handle"><span>Drag me</span></div>
+  <input placeholder="Write here">
   <script>
-    const said = []
-    const say = (what) => said.includes(what) || said.push(what)
     const [button, list, handle, field] = document.body.children
+    const said = new Map()
+    const say = (part, what) => {
+      said.set(part, what)
+      if (part !== field) part.firstElementChild.textContent = what
+    }
     let grabbedAt = 0
-    button.onclick = () => say('the button was pressed')
-    list.onscrollend = () => say('the list was scrolled by ' + list.scrollTop + ' pixels')
+    button.onclick = () => say(button, 'Pressed')
+    list.onscrollend = () => say(list, 'Scrolled by ' + list.scrollTop + ' pixels')
     handle.onpointerdown = ({ clientX }) => (grabbedAt = clientX)
     onpointerup = ({ clientX }) => {
-      if (grabbedAt) say('the handle was dragged by ' + (clientX - grabbedAt) + ' pixels')
+      if (!grabbedAt) return
+      const distance = clientX - grabbedAt
+      handle.style.translate = distance + 'px'
+      say(handle, 'Dragged by ' + distance + ' pixels')
       grabbedAt = 0
     }
-    field.oninput = () => say('the field got "' + field.value + '"')
+    field.oninput = () => say(field, 'Filled with "' + field.value + '"')
   </script>`
 
 /** In the place of a model: it knows nothing but the picture that it is sent. */
