@@ -34,6 +34,13 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
   }
   for (const signal of END_SIGNALS) process.on(signal, quit)
 
+  /** Without a window the program is of no use. */
+  const giveUp = ({ message }: Error) => {
+    console.error(message)
+    process.exitCode = 1
+    return quit()
+  }
+
   const app: Application = {
     isPackaged: false,
     getAppPath: () => root,
@@ -47,15 +54,10 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
     requestSingleInstanceLock: () =>
       lockDataFolder(getUserDataPath(), () => events.emit('second-instance')),
     whenReady: async () => {
-      try {
-        await openDisplay()
-      } catch (error) {
-        console.error((error as Error).message)
-        process.exit(1)
-      }
+      await openDisplay().catch(giveUp)
     },
     quit,
     on: events.on.bind(events),
   }
-  return { app, announce: events.emit.bind(events) }
+  return { app, announce: events.emit.bind(events), giveUp }
 }

@@ -13,12 +13,15 @@ type Dependencies = {
   /** Chromium's, besides those that it always gets. */
   switches: string[]
   browserGone: (details: ProcessGone) => void
+  /** No window will come. The reason is a sentence for the user. */
+  giveUp: (reason: Error) => void
 }
 
 /** Opens windows: on the present browser, or on a new one when that or its display has gone. */
-export const createDisplaySessions = ({ switches, browserGone }: Dependencies) => {
+export const createDisplaySessions = ({ switches, browserGone, giveUp }: Dependencies) => {
   let session: Promise<Session> | undefined
   let browserProcess: number | undefined
+  let hasOpened = false
   let isEnding = false
 
   /** Fails when no display answers. */
@@ -42,8 +45,12 @@ export const createDisplaySessions = ({ switches, browserGone }: Dependencies) =
     for (;;) {
       try {
         const { openWindow } = await (session ?? start())
-        return await openWindow()
-      } catch {
+        const opened = await openWindow()
+        hasOpened = true
+        return opened
+      } catch (error) {
+        // What has never worked will not work later either.
+        if (!hasOpened && !isEnding) giveUp(error as Error)
         await sleep(RETRY_MS)
       }
     }
@@ -75,8 +82,9 @@ const startSession = async (switches: string[]) => {
   const untilEnded = <Thing>(thing: Promise<Thing>) =>
     Promise.race([
       thing,
-      ended.then(() => {
-        throw new Error('the browser has gone')
+      ended.then(({ reason }) => {
+        const why = browser.getLastWords() || reason
+        throw new Error(`VelmoLink has no window, because Chromium ended: ${why}`)
       }),
     ])
   const openWindow = async () => {

@@ -28,6 +28,7 @@ export const createLinuxPlatform = (): Platform => {
   const displays = createDisplaySessions({
     switches,
     browserGone: (details) => announce('child-process-gone', {}, { type: 'Browser', ...details }),
+    giveUp: (reason) => giveUp(reason),
   })
   const requests = createRequestRegistry()
   const windows = new Set<LinuxWindow>()
@@ -42,7 +43,11 @@ export const createLinuxPlatform = (): Platform => {
     if (closed) await displays.end()
     return closed
   }
-  const { app, announce } = createApplication({ root, openDisplay: displays.start, closeWindows })
+  const { app, announce, giveUp } = createApplication({
+    root,
+    openDisplay: displays.start,
+    closeWindows,
+  })
 
   // A function, because Electron's windows are made with `new`.
   function BrowserWindow(options: WindowOptions) {
