@@ -10,6 +10,8 @@ import { fileURLToPath } from 'node:url'
 /** Debian packages, each with a file that shows it is there. */
 const FOR_THE_PROGRAM = {
   chromium: '/usr/lib/chromium/chromium',
+  // Chromium starts with it also where users may make no namespaces, as in many containers.
+  'chromium-sandbox': '/usr/lib/chromium/chrome-sandbox',
   'dbus-bin': '/usr/bin/dbus-send',
   file: '/usr/bin/file',
   'libgtk-3-bin': '/usr/bin/gtk-launch',
