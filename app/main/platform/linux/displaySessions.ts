@@ -6,6 +6,8 @@ import { catchNewWindows } from './x11/newWindows'
 import { connectToXServer } from './x11/xServer'
 
 const RETRY_MS = 1000
+/** A display that is away for longer has ended together with the user's session. */
+const MOST_RETRIES = 10
 
 type Session = Awaited<ReturnType<typeof startSession>>
 export type OpenWindow = Awaited<ReturnType<Session['openWindow']>>
@@ -42,7 +44,7 @@ export const createDisplaySessions = ({ switches, browserGone, giveUp }: Depende
     return session
   }
   const openWindow = async (): Promise<OpenWindow> => {
-    for (;;) {
+    for (let retries = 0; ; retries++) {
       try {
         const { openWindow } = await (session ?? start())
         const opened = await openWindow()
@@ -50,7 +52,8 @@ export const createDisplaySessions = ({ switches, browserGone, giveUp }: Depende
         return opened
       } catch (error) {
         // What has never worked will not work later either.
-        if (!hasOpened && !isEnding) giveUp(error as Error)
+        const isHopeless = !hasOpened || retries === MOST_RETRIES
+        if (isHopeless && !isEnding) giveUp(error as Error)
         await sleep(RETRY_MS)
       }
     }
