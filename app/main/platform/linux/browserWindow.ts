@@ -104,11 +104,12 @@ export const createBrowserWindow = (
         {
           path: options.webPreferences.preload,
           gives: 'toMain',
-          receive: async (request) => content.receive(await answer(webContents, request)),
+          receive: async (request, run) => content.receive(await answer(webContents, request), run),
         },
         { path: menuBar, gives: 'toMenu', receive: menu.receive, world: 'menu' },
       ],
       mayClose,
+      mainFrame: page.mainFrame,
     })
     const dress = async () => {
       const [window, scale] = await Promise.all([native, content.scaleFactor()])

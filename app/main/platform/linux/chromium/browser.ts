@@ -46,6 +46,7 @@ const FIRST_WINDOW = 1
 
 export type Page = {
   session: Session
+  mainFrame: string
   /** Its process may end more than once, for it can load again. */
   onCrash: (listener: (details: ProcessGone) => void) => void
   /** Settles when it is closed, but not when its browser ends. */
@@ -128,6 +129,8 @@ export const startBrowser = (moreSwitches: string[]) => {
     }
     return {
       session: createSession(sessionId),
+      // A page's target is called after it.
+      mainFrame: targetId,
       onCrash: (listener) => life.on('crash', listener),
       closed: new Promise((resolve) => life.once('closed', resolve)),
       close: () => browser.tell('Target.closeTarget', { targetId }),

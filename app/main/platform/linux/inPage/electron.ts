@@ -32,6 +32,8 @@ export const ipcRenderer = {
 }
 export const contextBridge = {
   exposeInMainWorld: (name: string, value: object) => {
+    // As in Electron, frames get none.
+    if (self !== top) return
     Object.defineProperty(globalThis, name, { value: Object.freeze(value), enumerable: true })
   },
 }

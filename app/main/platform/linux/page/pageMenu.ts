@@ -2,6 +2,7 @@ import type { Session } from '../chromium/devTools'
 import type { MenuMessage } from '../inPage/menu'
 import type { LinuxMenu } from '../menu/menu'
 import type { EditCommand, MenuWindow } from '../menu/standardItems'
+import type { Run } from './programPage'
 
 /** Ample time for a message from the page. */
 const ON_THE_WAY_MS = 50
@@ -15,12 +16,9 @@ type Options = {
 
 /** The main process's end of the application menu that a page draws. */
 export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Options) => {
-  /** Where the script runs that draws it: each load of the page has a new place. */
-  let place: number | undefined
+  /** Reaches the script that draws it, a new one for each load of the page. */
+  let run: Run = () => {}
 
-  const run = (expression: string) => {
-    if (place !== undefined) session.tell('Runtime.evaluate', { contextId: place, expression })
-  }
   const show = () => run(`showMenu(${JSON.stringify(getMenu()?.lines ?? [])})`)
   const edit = (command: EditCommand) => {
     // The browser takes commands only together with a key. This is none.
@@ -28,8 +26,8 @@ export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Op
     session.tell('Input.dispatchKeyEvent', { type: 'keyUp' })
   }
   /** Asynchronous, so that a command that fails does not hold up the browser's other messages. */
-  const receive = async (text: string, contextId: number) => {
-    place = contextId
+  const receive = async (text: string, runThere: Run) => {
+    run = runThere
     const message: MenuMessage = JSON.parse(text)
     if (message === 'ready') show()
     else if ('chosen' in message) getMenu()?.choose(message.chosen, { ...window, edit })
