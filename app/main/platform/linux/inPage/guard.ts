@@ -17,10 +17,6 @@ const refuse = (event: Event) => event.preventDefault()
 // The shell decides about each close, and only a page that objects makes Chromium ask.
 if (self === top) addEventListener('beforeunload', refuse)
 
-// Real-time connections would get past the browser's settings to the network.
-for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection'])
-  Reflect.deleteProperty(self, name)
-
 // The page stays. This also catches addresses such as "mailto:", for which a program would start.
 navigation.addEventListener('navigate', (event) => {
   if (!event.destination.sameDocument) refuse(event)
