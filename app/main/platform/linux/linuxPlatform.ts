@@ -4,6 +4,7 @@ import { fileURLToPath } from 'node:url'
 import type { Platform, WindowOptions } from '../platform'
 import { createApplication } from './application'
 import { createBrowserWindow, type LinuxWindow } from './browserWindow'
+import { givenSwitches } from './chromium/givenSwitches'
 import { clipboard } from './clipboard'
 import { createDialog } from './dialog'
 import { createDisplaySessions } from './displaySessions'
@@ -23,10 +24,8 @@ import { windowList } from './xlib/windowList'
 /** The program's own shell on Debian's Chromium. */
 export const createLinuxPlatform = (): Platform => {
   const root = findRoot(dirname(fileURLToPath(import.meta.url)))
-  // As with Electron, Chromium's switches can be given to the program.
-  const switches = process.argv.filter((argument) => argument.startsWith('--'))
   const displays = createDisplaySessions({
-    switches,
+    switches: givenSwitches(process.argv),
     browserGone: (details) => announce('child-process-gone', {}, { type: 'Browser', ...details }),
     giveUp: (reason) => giveUp(reason),
   })
