@@ -1,14 +1,23 @@
-import { mkdir } from 'node:fs/promises'
+import { chmod, mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../../../../testing/temporaryFolder'
-import { createProfile, removeProfile } from './profile'
+import { browserUser, createProfile, removeProfile } from './profile'
+
+const folderFor = (folders: string[]) => {
+  const profile = createProfile(folders)
+  onTestFinished(() => removeProfile(profile))
+  return dirname(profile)
+}
 
 test('a folder that is missing, takes no files or has too long a name is passed over', async () => {
   const next = await temporaryFolder()
+  await chmod(next, 0o755)
   const long = join(next, 'long'.repeat(15))
   await mkdir(long)
-  const profile = createProfile(['/nowhere', '/proc', long, next])
-  onTestFinished(() => removeProfile(profile))
-  expect(dirname(profile)).toBe(next)
+  expect(folderFor(['/nowhere', '/proc', long, next])).toBe(next)
+})
+
+test.runIf(browserUser)('so is one for root alone, whose browser is somebody else', async () => {
+  expect(folderFor([await temporaryFolder(), '/tmp'])).toBe('/tmp')
 })
