@@ -98,7 +98,7 @@ export const createBrowserWindow = (
           gives: 'openOutside',
           receive: (url) => {
             // A link without a site leads to the page's own, which is nowhere outside.
-            if (new URL(url).origin !== new URL(files.address).origin) openOutside({ url })
+            if (!url.startsWith(new URL('/', files.address).href)) openOutside({ url })
           },
         },
         {
