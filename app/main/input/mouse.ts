@@ -9,6 +9,8 @@ export const POINTER_TOLERANCE_PX = 6
 const CORRECTABLE_PX = 24
 /** The user may just have taken the pointer away. By then the turn has ended for that. */
 const UNTIL_REPORTED_MS = 100
+/** The same on a busy machine. */
+const UNTIL_REPORTED_LATE_MS = 1000
 
 export type PointerInput = {
   moveMouse(x: number, y: number): Promise<void>
@@ -53,8 +55,8 @@ export const moveMouseToCapturePoint = async (
   const asPlaced = { intendedX: intended.x, intendedY: intended.y }
   if (errorPx <= POINTER_TOLERANCE_PX) return { ...first, ...asPlaced, errorPx }
 
-  await input.wait(UNTIL_REPORTED_MS)
   if (errorPx <= CORRECTABLE_PX) {
+    await input.wait(UNTIL_REPORTED_MS)
     const x = targetX - (actual.x - intended.x)
     const y = targetY - (actual.y - intended.y)
     const second = await measurePointerAt(input, x, y)
@@ -68,8 +70,8 @@ export const moveMouseToCapturePoint = async (
         return { ...second, ...asPlaced, errorPx, corrected: true }
       }
     }
-    await input.wait(UNTIL_REPORTED_MS)
   }
+  await input.wait(UNTIL_REPORTED_LATE_MS)
   // Without its permission macOS drops moves silently. Elsewhere there is none to grant.
   const advice = platform === 'darwin' ? ' Check Accessibility permission and retry.' : ''
   throw new Error(`Pointer landed ${error} px from intended ${place}.${advice}`)
