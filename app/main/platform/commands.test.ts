@@ -25,7 +25,7 @@ test('a program that reads its input finds none', async () => {
 })
 
 test.each([
-  { why: 'is not there', command: 'no-such-program', argument: '', code: 'ENOENT' },
+  { why: 'is not there', command: '/no-such-program', argument: '', code: 'ENOENT' },
   { why: 'cannot be given its arguments', command: 'cat', argument: 'a\0b' },
 ])('a program that $why is an answer', async ({ command, argument, code }) => {
   const result = await defaultExec(command, [argument])

@@ -37,7 +37,7 @@ test.each([
 })
 
 test.each([
-  { why: 'a missing program', program: 'no-such-program', argument: '', code: 'ENOENT' },
+  { why: 'a missing program', program: '/no-such-program', argument: '', code: 'ENOENT' },
   {
     why: 'an argument that is too long',
     program: 'true',
