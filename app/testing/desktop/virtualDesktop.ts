@@ -71,8 +71,7 @@ export const startVirtualDesktop = async ({
   const end = () => {
     keyring.end()
     for (const child of processes) child.kill('SIGKILL')
-    // Services of the bus still write as they end.
-    rmSync(folder, { recursive: true, force: true, maxRetries: 10 })
+    removeFolder(folder)
   }
   // Whoever fails or forgets to end the desktop leaves none behind.
   process.once('exit', end)
@@ -102,5 +101,17 @@ export const startVirtualDesktop = async ({
       display = await startDisplay(env.DISPLAY as string)
     },
     end,
+  }
+}
+
+/** Browsers and services of the bus still write as they end. `maxRetries` would not remove what is new. */
+const removeFolder = (folder: string) => {
+  for (let retries = 0; ; retries++) {
+    try {
+      return rmSync(folder, { recursive: true, force: true })
+    } catch (error) {
+      if (retries === 100) throw error
+      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 100)
+    }
   }
 }
