@@ -21,13 +21,21 @@ afterAll(() => desktop.end())
 const open = (name: string, waitForUserMs?: number) =>
   createSafeStorage({ getName: () => name, unlocker: 'dist/unlockKeyring.js', waitForUserMs })
 
-/** The program stands still until then, so this is begun before the question comes. */
+/**
+ * The program stands still until then, so this is begun before the question comes. A busy desktop misses a key
+ * now and then, and so it is answered until it is gone.
+ */
 const answerQuestion = (text: string, key: string) =>
   desktop.ask(
     'sh',
     '-c',
-    `xdotool search --sync --onlyvisible --name Unlock windowactivate --sync &&
-    xdotool type "${text}" && xdotool key ${key}`,
+    `find_question() { xdotool search --onlyvisible --name Unlock; }
+    until find_question; do sleep 0.1; done
+    while find_question; do
+      xdotool search --name Unlock windowactivate --sync key ctrl+a type "${text}"
+      xdotool key ${key}
+      for check in $(seq 30); do find_question || break; sleep 0.1; done
+    done`,
   )
 const unlock = () => answerQuestion(desktop.keyring.password, 'Return')
 const refuse = () => answerQuestion('', 'Escape')
