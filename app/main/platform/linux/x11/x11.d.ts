@@ -93,7 +93,10 @@ declare module 'x11' {
 
   export type InputExtension = {
     /** 1 stands for every mouse. */
-    XISelectEvents(window: number, events: { deviceId: 1; mask: 'RawButtonPress'[] }): void
+    XISelectEvents(
+      window: number,
+      events: { deviceId: 1; mask: ('RawButtonPress' | 'RawMotion')[] },
+    ): void
   }
 
   export type ShapeExtension = {
