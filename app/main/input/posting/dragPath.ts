@@ -1,6 +1,8 @@
 import type { Point } from '../../platform/desktop'
 import { roundHalfUp } from '../../screen/roundHalfUp'
 
+const TREMBLES = 5
+
 /** Adds points to a path until no hop is much longer than a step, so that what lies along it notices the drag. */
 export const densifyDragPath = (points: Point[], maxStepPx: number): Point[] =>
   points.flatMap((to, index) => {
@@ -12,3 +14,12 @@ export const densifyDragPath = (points: Point[], maxStepPx: number): Point[] =>
       y: roundHalfUp(from.y + ((to.y - from.y) * (step + 1)) / steps),
     }))
   })
+
+/**
+ * The motions of a hand that holds something over its target. Chromium drops it, or does not, by what the page
+ * said to an earlier motion.
+ */
+export const trembleAt = ({ x, y }: Point): Point[] => {
+  const aside = { x: x > 0 ? x - 1 : x + 1, y }
+  return Array.from({ length: TREMBLES }, () => [aside, { x, y }]).flat()
+}

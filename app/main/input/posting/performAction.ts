@@ -8,7 +8,7 @@ import { roundHalfUp } from '../../screen/roundHalfUp'
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
-import { densifyDragPath } from './dragPath'
+import { densifyDragPath, trembleAt } from './dragPath'
 import { whileHeld } from './heldKeys'
 import type { PostingLayer } from './postingLayer'
 
@@ -132,7 +132,8 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
         }
         await moveMouseToCapturePoint(pointer, start, log, platform)
         const path = densifyDragPath(commands, DRAG_MAX_STEP_PX)
-        await withModifiers(action.modifiers, () => dragAlong(path))
+        const drop = platform === 'linux' ? trembleAt(commands.at(-1) ?? start) : []
+        await withModifiers(action.modifiers, () => dragAlong([...path, ...drop]))
         log.push(`dragPath ${commands.length} points → ${path.length} steps${heldText(action)}`)
         break
       }
