@@ -52,11 +52,13 @@ test.each([
 })
 
 const SHIFT_KEY = 50
+const Z_KEY = 52
 const keyboardOf = (...args: string[]) => ask('setxkbmap', ...args)
 test.each([
   { why: 'a Latin layout', prepare: () => keyboardOf('us') },
   { why: 'the user changed it', prepare: () => keyboardOf('de') },
   { why: 'Latin comes second', prepare: () => keyboardOf('ru,us') },
+  { why: 'there are no Latin letters', prepare: () => keyboardOf('ru') },
   {
     why: 'the keyboard of the user has another layout',
     prepare: async () => {
@@ -85,6 +87,18 @@ test.each([
   input.keyTap('numpad_7')
   await takeReceived()
   expect(await page.inputValue('textarea')).toBe(`${text}7`)
+})
+
+test('a chord works also when the keyboard of the user has no Latin letters, and leaves it so', async () => {
+  await keyboardOf('ru')
+  await page.fill('textarea', 'old')
+  input.keyTap('a', ['control'])
+  input.keyTap('z')
+  await takeReceived()
+  toggleUsersKey(Z_KEY, 'down')
+  toggleUsersKey(Z_KEY, 'up')
+  await waitUntil('both', async () => (await page.inputValue('textarea')) === 'zя')
+  await takeReceived()
 })
 
 test('a key that is held comes up again when the layout has changed meanwhile', async () => {
