@@ -5,7 +5,6 @@ import type { Platform, WindowOptions } from '../platform'
 import { createApplication } from './application'
 import { createBrowserWindow, type LinuxWindow } from './browserWindow'
 import { givenSwitches } from './chromium/givenSwitches'
-import { clipboard } from './clipboard'
 import { createDialog } from './dialog'
 import { createDisplaySessions } from './displaySessions'
 import { isGtkProgram } from './gtk/gtkProgram'
@@ -18,7 +17,7 @@ import { createTrayClass } from './tray'
 import { globalShortcut } from './xlib/globalShortcut'
 import { screen } from './xlib/screen'
 import { screenshots } from './xlib/screenshots'
-import { loadSyntheticInput } from './xlib/syntheticInput'
+import { createTerminalPaste } from './xlib/terminalPaste'
 import { windowList } from './xlib/windowList'
 
 /** The program's own shell on Debian's Chromium. */
@@ -31,6 +30,7 @@ export const createLinuxPlatform = (): Platform => {
   })
   const requests = createRequestRegistry()
   const windows = new Set<LinuxWindow>()
+  const { clipboard, loadSyntheticInput } = createTerminalPaste()
   const menus = createMenus({
     changed: () => {
       for (const window of windows) window.showMenu()

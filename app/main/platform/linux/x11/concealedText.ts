@@ -5,6 +5,7 @@ const ATOMS = [
   'ATOM',
   'CLIPBOARD',
   'INTEGER',
+  'PRIMARY',
   'STRING',
   'TARGETS',
   'TEXT',
@@ -23,10 +24,10 @@ type Atoms = Awaited<ReturnType<typeof askAtoms<(typeof ATOMS)[number]>>>
 type Content = { type: number } & ({ format: 8; data: Buffer } | { format: 32; data: number[] })
 
 /**
- * Puts a text on the clipboard that histories of it leave out. It is there until another program puts
- * something else there, or until this one ends.
+ * Puts a text on the clipboard, and perhaps where a selected text is, that histories of them leave out. It is there
+ * until another program puts something else on the clipboard, or until this one ends.
  */
-export const offerConcealedText = async (text: string) => {
+export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'PRIMARY')[]) => {
   const { X, root } = await connect()
   // Later errors are of no account: a program may ask for the text and end before it comes.
   const lost = new Promise<never>((_, reject) => {
@@ -35,22 +36,24 @@ export const offerConcealedText = async (text: string) => {
     X.on('error', fail)
   })
 
-  const takeClipboard = async () => {
+  const takePlaces = async () => {
     const atoms = await askAtoms(X, ATOMS)
     const window = X.AllocID()
     X.CreateWindow(window, root, 0, 0, 1, 1)
     const time = await askTime(X, window, atoms)
     const contents = contentsOf(text, time, atoms)
     X.on('event', (event: SelectionEvent) => {
-      if (event.name === 'SelectionClear') X.terminate()
+      if (event.name === 'SelectionClear' && event.selection === atoms.CLIPBOARD) X.terminate()
       if (event.name === 'SelectionRequest') answer(X, event, contents.get(event.target))
     })
-    X.SetSelectionOwner(window, atoms.CLIPBOARD, time)
-    const owner = await ask<number>((answered) => X.GetSelectionOwner(atoms.CLIPBOARD, answered))
-    if (owner !== window) throw new Error('another program has just taken the clipboard')
+    for (const place of places) {
+      X.SetSelectionOwner(window, atoms[place], time)
+      const owner = await ask<number>((answered) => X.GetSelectionOwner(atoms[place], answered))
+      if (owner !== window) throw new Error('another program has just taken the clipboard')
+    }
   }
   try {
-    await Promise.race([lost, takeClipboard()])
+    await Promise.race([lost, takePlaces()])
     X.stream.unref()
   } catch (error) {
     X.terminate()

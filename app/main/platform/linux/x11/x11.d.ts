@@ -17,7 +17,7 @@ declare module 'x11' {
   }
 
   export type SelectionEvent =
-    | { name: 'SelectionClear' }
+    | { name: 'SelectionClear'; selection: number }
     | {
         name: 'SelectionRequest'
         time: number
