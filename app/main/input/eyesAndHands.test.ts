@@ -25,7 +25,9 @@ afterAll(async () => {
 const TAKEOVERS = 50
 /** In which a text is typed and a place clicked, or most of a drag is done. */
 const LONGEST_WORK_MS = 700
-const KILLS = 5
+const KILLS = 3
+/** A terminal sends the second to all that was started in it, when the user presses Ctrl+C. */
+const ENDS = ['SIGKILL', 'SIGINT'] as const
 const HAND_OVER_MS = 100
 
 const COLOURS = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#00ffff']
@@ -161,7 +163,7 @@ test('the user has the desktop at once, whatever the agent is doing', async () =
   expect(await platform.clipboard.readText()).toBe('copied by the user')
 })
 
-test('nothing stays pressed when the program is killed', async () => {
+test.each(ENDS)('nothing stays pressed after %s', async (signal) => {
   const program = 'dist/dragUntilKilled.js'
   await build({
     entryPoints: ['app/testing/killed/dragUntilKilled.ts'],
@@ -172,11 +174,14 @@ test('nothing stays pressed when the program is killed', async () => {
     outfile: program,
   })
   for (let kill = 0; kill < KILLS; kill++) {
-    const agent = spawn(process.execPath, [program], { stdio: ['ignore', 'pipe', 'inherit'] })
+    const agent = spawn(process.execPath, [program], {
+      stdio: ['ignore', 'pipe', 'inherit'],
+      detached: true,
+    })
     await once(agent.stdout, 'data')
     await sleep(Math.random() * 300)
     await waitUntil('the button is down', () => listHeldInput().buttons.length === 1)
-    agent.kill('SIGKILL')
+    process.kill(-Number(agent.pid), signal)
     await waitUntil('all is released', () => {
       const { keys, buttons } = listHeldInput()
       return keys.length + buttons.length === 0
