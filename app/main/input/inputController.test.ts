@@ -220,6 +220,31 @@ test('positions are pixels of the screenshot, on a display that moves the pointe
   expect(posted).toEqual(['moveMouse 725 484', 'mouseClick left false'])
 })
 
+test.each<{ action: InputAction; posted?: string[] }>([
+  { action: { type: 'clickAt', x: 99, y: 0 }, posted: ['moveMouse 99 0', 'mouseClick left false'] },
+  { action: { type: 'clickAt', x: 100, y: 0 } },
+  { action: { type: 'moveMouse', x: 0, y: 80 } },
+  {
+    action: {
+      type: 'dragPath',
+      path: [
+        { x: 0, y: 0 },
+        { x: -1, y: 0 },
+      ],
+    },
+  },
+])('of a screenshot of 100 x 80, $action posts $posted', async ({ action, posted = [] }) => {
+  const hands = setUp()
+  const geometry = geometryFromAttachment({ width: 100, height: 80 })
+  const result = await hands.finish(hands.controller.runActions([action], { geometry }))
+  expect(hands.posted).toEqual(posted)
+  if (posted.length === 0) {
+    expect(result).toMatchObject({
+      message: `${action.type} names a place outside the screenshot.`,
+    })
+  }
+})
+
 test('every event is announced where it happens, and the log tells all but what was typed', async () => {
   const hands = setUp()
   const log = await hands.run(

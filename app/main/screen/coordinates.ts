@@ -211,6 +211,17 @@ export const mapCaptureToScreen = (
   const { captureX, captureY, ...base } = mapCaptureToBase(x, y, geometry)
   return { ...commandForPoint(base, calibration), captureX, captureY, baseX: base.x, baseY: base.y }
 }
+/** Whether the screenshot has the pixel that a command was made for. */
+export const isShown = (
+  { captureX, captureY }: PointerCommand,
+  geometry: ScreenshotGeometry | null,
+) =>
+  !hasSizes(geometry) ||
+  (captureX >= 0 &&
+    captureY >= 0 &&
+    captureX < geometry.captureWidth &&
+    captureY < geometry.captureHeight)
+
 const hasSizes = (geometry: ScreenshotGeometry | null): geometry is ScreenshotGeometry =>
   Boolean(
     geometry?.captureWidth &&

@@ -1,6 +1,7 @@
 import type { Point } from '../../platform/desktop'
 import {
   type Calibration,
+  isShown,
   mapCaptureToScreen,
   type ScreenshotGeometry,
 } from '../../screen/coordinates'
@@ -98,7 +99,12 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
       if (!Number.isFinite(x) || !Number.isFinite(y)) {
         throw new Error(`${action.type} requires x and y, in pixels of the screenshot.`)
       }
-      return mapCaptureToScreen(x, y, geometry, calibration)
+      const command = mapCaptureToScreen(x, y, geometry, calibration)
+      // No numbers: the model may know the screenshot in another size.
+      if (!isShown(command, geometry)) {
+        throw new Error(`${action.type} names a place outside the screenshot.`)
+      }
+      return command
     }
     const moveTo = async (place: Partial<Point>) => {
       const command = commandFor(place)

@@ -151,6 +151,8 @@ test.each([
   () => input.keyTap('constructor'),
   () => input.keyTap('a', ['control', 'hyper space']),
   () => input.mouseClick('fourth' as 'left', false),
+  () => input.moveMouse(1280, 5),
+  () => input.dragMouse(5, -1),
 ])('what is not known fails, and leaves nothing pressed', async (post) => {
   expect(post).toThrow('unknown')
   expect(await takeReceived()).toEqual([])

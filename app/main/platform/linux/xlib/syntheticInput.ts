@@ -1,5 +1,6 @@
 import koffi from 'koffi'
-import type { SyntheticInput } from '../../desktop'
+import type { Display, SyntheticInput } from '../../desktop'
+import { overlap } from '../overlap'
 import { getConnection, perConnection } from './connection'
 import { getKeyboard } from './keyboard'
 import { screen } from './screen'
@@ -18,8 +19,8 @@ const getHeldKeys = perConnection(() => new Map<string, number[]>())
 
 /** Mouse and keyboard through the XTest extension. */
 export const loadSyntheticInput = (): SyntheticInput => ({
-  moveMouse: postMove,
-  dragMouse: postMove,
+  moveMouse: moveTo,
+  dragMouse: moveTo,
   mouseClick: (button, double) => postClicks(codeOf(button), double ? 2 : 1, SECOND_CLICK_MS),
   mouseToggle: (direction, button) => postButton(codeOf(button), direction),
   scrollMouse: (x, y) => {
@@ -48,6 +49,15 @@ export const loadSyntheticInput = (): SyntheticInput => ({
   },
 })
 
+/** Sent beyond the displays, the pointer would stop at an edge, as if the user had moved it there. */
+const moveTo = (x: number, y: number) => {
+  const shows = ({ bounds }: Display) => {
+    const { width, height } = overlap(bounds, { x, y, width: 1, height: 1 })
+    return width > 0 && height > 0
+  }
+  if (!screen.getAllDisplays().some(shows)) throw new Error(`unknown place: (${x},${y})`)
+  postMove(x, y)
+}
 const press = (codes: number[]) => {
   for (const code of codes) postKey(code, 'down')
 }
