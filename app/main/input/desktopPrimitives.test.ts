@@ -50,6 +50,11 @@ test.each<[string, InputAction, string]>([
     { type: 'windowOp', op: 'close' },
     'desktopPrimitives: "windowOp close" is not supported on darwin yet.',
   ],
+  [
+    'win32',
+    { type: 'windowOp', op: 'constructor' as 'close' },
+    'desktopPrimitives: "windowOp constructor" is not supported on win32 yet.',
+  ],
   ['win32', { type: 'launchApp', appName: ' ' }, 'launchApp requires appName.'],
   ['win32', { type: 'openUrl', url: '' }, 'openUrl requires url.'],
   ['win32', { type: 'click' }, 'desktopPrimitives: cannot lower action "click".'],

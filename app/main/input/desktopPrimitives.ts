@@ -22,7 +22,7 @@ export const lowerPrimitive = (
     throw new Error(`desktopPrimitives: no key bindings for platform "${platform}".`)
   }
   const steps = keystrokes(action, (binding) => {
-    const chord = bindings[binding]
+    const chord = Object.hasOwn(bindings, binding) ? bindings[binding] : undefined
     if (chord) return { type: 'keyTap', ...chord }
     const name = action.type === 'windowOp' ? `windowOp ${action.op}` : action.type
     throw new Error(`desktopPrimitives: "${name}" is not supported on ${platform} yet.`)

@@ -158,6 +158,7 @@ test.each<{ action: InputAction; platform: string; posted: string[] }>([
     ...linux('scrollMouse -1 1', 'scrollMouse 0 1', 'scrollMouse 0 1'),
   },
   { action: { type: 'keyTap', key: 'Return', modifiers: ['none'] }, ...linux('keyTap enter') },
+  { action: { type: 'keyTap', key: 'Win', modifiers: ['Win'] }, ...linux('keyTap command') },
   {
     action: { type: 'keyTap', key: 'l', modifiers: ['ctrl', 'shift'] },
     ...windows('keyTap l control,shift'),

@@ -1,39 +1,72 @@
-/** The names that synthetic input takes, each with the spellings that models use for it. */
+/** The names that synthetic input takes, each with the spellings that models use for it besides. */
 const MODIFIER_SPELLINGS = {
-  command: ['command', 'cmd', 'meta', 'super', 'win', 'windows', '⌘'],
-  control: ['control', 'ctrl', 'ctl', '⌃'],
-  alt: ['alt', 'option', '⌥'],
-  shift: ['shift', '⇧'],
-  right_shift: ['right_shift'],
-  right_alt: ['right_alt'],
-  right_control: ['right_control'],
-  left_control: ['left_control'],
+  command: ['cmd', 'meta', 'super', 'win', 'windows', '⌘', 'meta_l', 'super_l', 'super_r'],
+  control: ['ctrl', 'ctl', '⌃', 'control_l'],
+  alt: ['option', '⌥', 'alt_l'],
+  shift: ['⇧', 'shift_l'],
+  right_shift: ['shift_r'],
+  right_alt: ['alt_r', 'alt_gr'],
+  right_control: ['control_r'],
+  left_control: [],
+}
+const KEY_SPELLINGS = {
+  enter: ['return', 'kp_enter', 'numpad_enter'],
+  escape: ['esc'],
+  delete: ['del'],
+  space: ['spacebar'],
+  left: ['arrow_left'],
+  right: ['arrow_right'],
+  up: ['arrow_up'],
+  down: ['arrow_down'],
+  pageup: ['pgup', 'prior'],
+  pagedown: ['pgdn', 'pgdown', 'next'],
+  insert: ['ins'],
+  printscreen: ['prtsc', 'prtscr', 'print'],
+  menu: ['context_menu'],
+  '-': ['minus'],
+  '+': ['plus'],
+  '=': ['equal', 'equals'],
+  _: ['underscore'],
+  '/': ['slash'],
+  '?': ['question'],
+  '\\': ['backslash'],
+  '.': ['period'],
+  ',': ['comma'],
+  ';': ['semicolon'],
+  ':': ['colon'],
+  "'": ['apostrophe'],
+  '"': ['quotedbl'],
+  '`': ['grave', 'backquote'],
+  '[': ['bracketleft'],
+  ']': ['bracketright'],
 }
 
+/** "Page_Down" and "page down" are one spelling, but "_" alone is a key. */
+const spellingOf = (name: string) => name.toLowerCase().replace(/(?<=.)[\s_]+|[\s_]+(?=.)/gu, '')
+
 // These are maps, since a model may send "constructor", which every object has.
-export const MODIFIER_ALIASES = new Map(
-  Object.entries(MODIFIER_SPELLINGS).flatMap(([name, spellings]) =>
-    spellings.map((spelling) => [spelling, name] as const),
-  ),
-)
-const KEY_ALIASES = new Map([
-  ['spacebar', 'space'],
-  ['return', 'enter'],
-  ['esc', 'escape'],
-  ['del', 'delete'],
-])
+const namesBySpelling = (spellings: Record<string, string[]>) =>
+  new Map(
+    Object.entries(spellings).flatMap(([name, others]) =>
+      [name, ...others].map((spelling) => [spellingOf(spelling), name] as const),
+    ),
+  )
+const MODIFIERS = namesBySpelling(MODIFIER_SPELLINGS)
+const KEYS = namesBySpelling(KEY_SPELLINGS)
+
+export const isModifier = (name: string) => MODIFIERS.has(spellingOf(name))
 
 /** Each modifier once, by the name that synthetic input takes. Unknown ones are left out, as is "none". */
 export const normalizeModifiers = (modifiers?: unknown) => {
   const given = Array.isArray(modifiers) ? modifiers.filter((name) => typeof name === 'string') : []
-  const spellings = given.map((name) => name.trim().toLowerCase().replace(/\s+/g, '_'))
-  const names = new Set(spellings.flatMap((spelling) => MODIFIER_ALIASES.get(spelling) ?? []))
+  const names = new Set(given.flatMap((name) => MODIFIERS.get(spellingOf(name)) ?? []))
   return names.size > 0 ? [...names] : undefined
 }
 
-/** The name that synthetic input takes, or an empty text when no key is named. */
+/** The name that synthetic input takes, or an empty text when no key is named. A modifier can be one too. */
 export const normalizeKeyName = (key?: string | null) => {
   if (key === ' ') return 'space'
   const name = (key ?? '').trim().toLowerCase()
-  return KEY_ALIASES.get(name) ?? name
+  const spelling = spellingOf(name)
+  return KEYS.get(spelling) ?? MODIFIERS.get(spelling) ?? name
 }

@@ -31,6 +31,8 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
     [{ type: 'drag', path: [{ x: 3, y: 8 }, place], keys: ['ctrl'] }],
   ],
   ['type', { text: ' Hi\n' }, [{ type: 'type', text: ' Hi\n' }]],
+  ['key', { text: 'ctrl++' }, [{ type: 'keypress', keys: ['ctrl', '+'] }]],
+  ['key', { text: '_' }, [{ type: 'keypress', keys: ['_'] }]],
   ['key', { text: 'alt + Page_Down' }, [{ type: 'keypress', keys: ['alt', 'pagedown'] }]],
   ['key', { text: 'Down', repeat: 3 }, [down, down, down]],
   ['key', { text: 'Down', repeat: 1e9 }, Array(100).fill(down)],

@@ -20,9 +20,12 @@ export const mapAnthropicAction = (member: string, input: unknown, scale: Point)
 /** Whether the model can use the computer by this name. */
 export const isComputerMember = (name: string) => MEMBERS.has(name)
 
-/** The keys of a chord such as "ctrl+Page_Down". */
+/** The keys of a chord such as "ctrl+Page_Down" or "ctrl++". */
 export const splitKeyCombo = (text: string) =>
-  text.split('+').flatMap((key) => key.trim().toLowerCase().replaceAll('_', '') || [])
+  (text.match(/[^+]+|\+$/g) ?? []).flatMap((key) => {
+    const name = key.trim().toLowerCase()
+    return name === '_' ? name : name.replaceAll('_', '') || []
+  })
 
 type Asked = ReturnType<typeof readInput>
 

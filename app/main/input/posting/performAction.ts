@@ -157,7 +157,8 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
       case 'keyTap': {
         const key = normalizeKeyName(action.key)
         if (!key) throw new Error('keyTap requires a key.')
-        const modifiers = normalizeModifiers(action.modifiers)
+        // A modifier that is tapped alone, as to open the start menu, is not held as well.
+        const modifiers = normalizeModifiers(action.modifiers)?.filter((name) => name !== key)
         await post.keyTap(key, modifiers)
         log.push(`keyTap ${key}${heldText({ modifiers })}`)
         break
