@@ -136,11 +136,9 @@ test.each([
   input.mouseToggle('up', 'middle')
   input.mouseClick('right', false)
   const expected = ['mousedown1', 'mouseup1', 'mousedown2', 'mouseup2']
-  await waitUntil(
-    'all clicks',
-    async () => (await page.evaluate<number>('received.length')) >= expected.length,
-  )
-  expect(await takeReceived()).toEqual(expected)
+  await waitUntil('the last click', () => page.evaluate<boolean>(`received.includes('mouseup2')`))
+  // A double click that was sent again may still come before them.
+  expect((await takeReceived()).slice(-expected.length)).toEqual(expected)
   input.scrollMouse(1, 0)
   input.scrollMouse(0, -1)
   await waitUntil('all steps', async () => (await page.evaluate<number>('received.length')) >= 2)
