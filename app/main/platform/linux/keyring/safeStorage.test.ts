@@ -32,7 +32,8 @@ const answerQuestion = (text: string, key: string) =>
     `find_question() { xdotool search --onlyvisible --name Unlock; }
     until find_question; do sleep 0.1; done
     while find_question; do
-      xdotool search --name Unlock windowactivate --sync key ctrl+a type "${text}"
+      # It would wait for ever for a window that has just gone.
+      timeout 3 xdotool search --name Unlock windowactivate --sync key ctrl+a type "${text}"
       xdotool key ${key}
       for check in $(seq 30); do find_question || break; sleep 0.1; done
     done`,
