@@ -399,6 +399,12 @@ test.each<{ actions: InputAction[]; message: string; failedIndex?: number; poste
     posted: ['keyTap enter'],
   },
   {
+    actions: [enter, { type: 'keyTap', key: 'esc', modifiers: ['shift', 'ctrl', 'right_alt'] }],
+    message: 'This chord is for the user alone, who stops you with it.',
+    failedIndex: 1,
+    posted: ['keyTap enter'],
+  },
+  {
     actions: [{ type: 'newTab' }, noKey],
     message: 'keyTap requires a key.',
     failedIndex: 1,

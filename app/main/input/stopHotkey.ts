@@ -33,7 +33,16 @@ export const createStopHotkey = ({
 }
 
 /** Windows keeps Control+Escape for its Start menu. */
-export const acceleratorFor = (platform: NodeJS.Platform) =>
+export const acceleratorFor = (platform: string) =>
   platform === 'darwin' ? 'Command+Escape' : 'Control+Alt+Escape'
 export const labelFor = (platform: NodeJS.Platform) =>
   platform === 'darwin' ? '⌘ Esc' : 'Ctrl+Alt+Esc'
+
+/** Whether a tap of the agent would be the chord. The names are those that synthetic input takes. */
+export const isStopChord = (key: string, modifiers: string[] = [], platform: string) => {
+  const pressed = [key, ...modifiers.map((name) => name.replace(/^(left|right)_/, ''))]
+  return acceleratorFor(platform)
+    .toLowerCase()
+    .split('+')
+    .every((name) => pressed.includes(name))
+}

@@ -9,6 +9,7 @@ import { roundHalfUp } from '../../screen/roundHalfUp'
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
+import { isStopChord } from '../stopHotkey'
 import { densifyDragPath, trembleAt } from './dragPath'
 import { whileHeld } from './heldKeys'
 import type { PostingLayer } from './postingLayer'
@@ -159,6 +160,9 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
         if (!key) throw new Error('keyTap requires a key.')
         // A modifier that is tapped alone, as to open the start menu, is not held as well.
         const modifiers = normalizeModifiers(action.modifiers)?.filter((name) => name !== key)
+        if (isStopChord(key, modifiers, platform)) {
+          throw new Error('This chord is for the user alone, who stops you with it.')
+        }
         await post.keyTap(key, modifiers)
         log.push(`keyTap ${key}${heldText({ modifiers })}`)
         break

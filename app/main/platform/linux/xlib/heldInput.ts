@@ -1,6 +1,6 @@
 import koffi from 'koffi'
 import { getConnection } from './connection'
-import { getSyntheticDevices, postButton, postKey } from './xtest'
+import { getSyntheticDevices, listUsersKeyboards, postButton, postKey } from './xtest'
 
 const xi = koffi.load('libXi.so.6')
 const openDevice = xi.func('void* XOpenDevice(void*, ulong)')
@@ -24,6 +24,9 @@ export const listHeldInput = () => {
   return { keys: readHeld(keyboard), buttons: readHeld(pointer) }
 }
 
+/** The codes of the keys that the user holds. */
+export const listUsersKeys = () => listUsersKeyboards().flatMap(({ id }) => readHeld(id))
+
 /** Lets go of what a program still pressed when it was killed. */
 export const releaseHeldInput = () => {
   const { keys, buttons } = listHeldInput()
@@ -34,7 +37,9 @@ export const releaseHeldInput = () => {
 const readHeld = (id: number) => {
   const { display } = getConnection()
   const device: unknown = openDevice(display, id)
-  const state: unknown = queryState(display, device)
+  const state: unknown = device && queryState(display, device)
+  // The user has just unplugged it.
+  if (!state) return []
   const { held }: { held: ArrayLike<number> } = koffi.decode(koffi.decode(state, STATE).parts, PART)
   freeState(state)
   closeDevice(display, device)

@@ -52,7 +52,12 @@ test.each([
 })
 
 const SHIFT_KEY = 50
+const CONTROL_KEY = 37
 const Z_KEY = 52
+const tapUsersKey = (code: number) => {
+  toggleUsersKey(code, 'down')
+  toggleUsersKey(code, 'up')
+}
 const keyboardOf = (...args: string[]) => ask('setxkbmap', ...args)
 test.each([
   { why: 'a Latin layout', prepare: () => keyboardOf('us') },
@@ -65,8 +70,7 @@ test.each([
       await keyboardOf('us')
       await keyboardOf('-device', String(getSyntheticDevices().keyboard), 'de')
       // Programs know the layout of the keyboard that was used last.
-      toggleUsersKey(SHIFT_KEY, 'down')
-      toggleUsersKey(SHIFT_KEY, 'up')
+      tapUsersKey(SHIFT_KEY)
     },
   },
   {
@@ -95,8 +99,7 @@ test('a chord works also when the keyboard of the user has no Latin letters, and
   input.keyTap('a', ['control'])
   input.keyTap('z')
   await takeReceived()
-  toggleUsersKey(Z_KEY, 'down')
-  toggleUsersKey(Z_KEY, 'up')
+  tapUsersKey(Z_KEY)
   await waitUntil('both', async () => (await page.inputValue('textarea')) === 'zя')
   await takeReceived()
 })
@@ -107,6 +110,20 @@ test('a key that is held comes up again when the layout has changed meanwhile', 
   await keyboardOf('de')
   input.keyToggle('z', 'up')
   expect(await takeReceived()).toEqual(['z'])
+})
+
+test('a key that the user holds as well stays down until they let go', async () => {
+  await keyboardOf('us')
+  for (const _ of ['the first time', 'and again']) {
+    toggleUsersKey(CONTROL_KEY, 'down')
+    input.keyToggle('control', 'down')
+    input.keyToggle('control', 'up')
+    tapUsersKey(Z_KEY)
+    toggleUsersKey(CONTROL_KEY, 'up')
+    tapUsersKey(Z_KEY)
+    input.keyTap('z', ['control'])
+    expect(await takeReceived()).toEqual(['ctrl+z', 'z', 'ctrl+z'])
+  }
 })
 
 test('the user has their own layout again at once', async () => {

@@ -2,6 +2,7 @@ import koffi from 'koffi'
 import type { Display, SyntheticInput } from '../../desktop'
 import { overlap } from '../overlap'
 import { getConnection, perConnection } from './connection'
+import { listUsersKeys } from './heldInput'
 import { getKeyboard } from './keyboard'
 import { screen } from './screen'
 import { postButton, postClicks, postKey, postMove } from './xtest'
@@ -59,10 +60,16 @@ const moveTo = (x: number, y: number) => {
   postMove(x, y)
 }
 const press = (codes: number[]) => {
-  for (const code of codes) postKey(code, 'down')
+  for (const code of codes) {
+    // It may still be down from the last time.
+    postKey(code, 'up')
+    postKey(code, 'down')
+  }
 }
+/** What the user holds too goes up with their own key. Programs would take it for released by both. */
 const release = (codes: number[]) => {
-  for (const code of codes.toReversed()) postKey(code, 'up')
+  const usersKeys = listUsersKeys()
+  for (const code of codes.toReversed()) if (!usersKeys.includes(code)) postKey(code, 'up')
 }
 const turnWheel = (button: string, steps: number) => postClicks(codeOf(button), Math.abs(steps))
 

@@ -18,6 +18,9 @@ const DEVICE = koffi.struct({
   classes: 'void*',
 })
 
+/** One of those that together are the keyboard programs hear of. */
+const KEYBOARD = 3
+
 const SAME_SCREEN = -1
 
 export type Direction = 'down' | 'up'
@@ -43,12 +46,24 @@ const post = (fake: (display: unknown) => void) => {
   sync()
 }
 
-/** The devices that the above seems to come from, by the server's numbers. */
-export const getSyntheticDevices = perConnection(({ display }) => {
+const readDevices = () => {
   const count: [number] = [0]
-  const list: unknown = listDevices(display, count)
-  const devices: { id: number; name: string }[] = koffi.decode(list, koffi.array(DEVICE, count[0]))
+  const list: unknown = listDevices(getConnection().display, count)
+  const devices: { id: number; name: string; use: number }[] = koffi.decode(
+    list,
+    koffi.array(DEVICE, count[0]),
+  )
   freeDevices(list)
+  return devices
+}
+
+/** The keyboards that the user types on, which may change at any time. */
+export const listUsersKeyboards = () =>
+  readDevices().filter(({ name, use }) => use === KEYBOARD && !name.endsWith('XTEST keyboard'))
+
+/** The devices that the above seems to come from, by the server's numbers. */
+export const getSyntheticDevices = perConnection(() => {
+  const devices = readDevices()
   const find = (kind: string) => {
     const device = devices.find(({ name }) => name.endsWith(`XTEST ${kind}`))
     if (!device) throw new Error(`the X server has no synthetic ${kind}`)
