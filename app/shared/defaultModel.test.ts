@@ -15,6 +15,8 @@ test.each([
   ['meta', 'gpt-5', 'muse-spark-1.3'],
   ['another', 'claude-3-opus-latest', 'claude-3-opus-latest'],
   ['another', undefined, 'gpt-5.4'],
+  ['constructor', 'llama', 'llama'],
+  ['constructor', '', 'gpt-5.4'],
 ])('on %s a configured %j becomes %s', (provider, configured, model) => {
   expect(resolveModelForProvider(provider, configured)).toBe(model)
 })

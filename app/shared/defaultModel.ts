@@ -1,4 +1,5 @@
 import defaultModels from './defaultModels.json'
+import { lookUp } from './lookUp'
 
 export const DEFAULT_MODEL_BY_PROVIDER: Readonly<Record<string, string>> = defaultModels
 
@@ -29,10 +30,10 @@ const MODEL_IDS: Readonly<Record<string, RegExp>> = {
 }
 
 export const defaultModelForProvider = (provider: string) =>
-  DEFAULT_MODEL_BY_PROVIDER[provider] ?? defaultModels.openai
+  lookUp(DEFAULT_MODEL_BY_PROVIDER, provider) ?? defaultModels.openai
 
 export const modelMatchesProvider = (provider: string, model: string) =>
-  model !== '' && (MODEL_IDS[provider]?.test(model) ?? true)
+  model !== '' && (lookUp(MODEL_IDS, provider)?.test(model) ?? true)
 
 /** The model a request uses: the configured one where the provider still has it, else the default. */
 export const resolveModelForProvider = (provider: string, configuredModel: unknown) => {
@@ -52,7 +53,7 @@ export const resolveVisionModelForProvider = (
   const visionModel = trimmed(configuredVisionModel)
   if (modelMatchesProvider(provider, visionModel)) return visionModel
   return (
-    DEFAULT_VISION_MODEL_BY_PROVIDER[provider] ??
+    lookUp(DEFAULT_VISION_MODEL_BY_PROVIDER, provider) ??
     resolveModelForProvider(provider, configuredChatModel)
   )
 }

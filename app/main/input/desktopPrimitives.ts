@@ -1,3 +1,4 @@
+import { lookUp } from '../../shared/lookUp'
 import type { DesktopPrimitive, InputAction } from './inputAction'
 import { type KeyBindings, platformBindings } from './keyBindings'
 
@@ -22,7 +23,7 @@ export const lowerPrimitive = (
     throw new Error(`desktopPrimitives: no key bindings for platform "${platform}".`)
   }
   const steps = keystrokes(action, (binding) => {
-    const chord = Object.hasOwn(bindings, binding) ? bindings[binding] : undefined
+    const chord = lookUp(bindings, binding)
     if (chord) return { type: 'keyTap', ...chord }
     const name = action.type === 'windowOp' ? `windowOp ${action.op}` : action.type
     throw new Error(`desktopPrimitives: "${name}" is not supported on ${platform} yet.`)

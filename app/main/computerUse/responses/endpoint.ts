@@ -1,11 +1,13 @@
 import { defaultModelForProvider } from '../../../shared/defaultModel'
+import { lookUp } from '../../../shared/lookUp'
 import { PROVIDER_ADDRESSES } from '../../../shared/providerAddresses'
 import type { CuaDriverOptions } from '../computerUseDriver'
 
 type Settings = CuaDriverOptions['settingsState']
 
 const LABELS: Readonly<Record<string, string>> = { velmolink: 'VelmoLink', meta: 'Meta' }
-export const providerLabel = ({ provider }: Settings) => LABELS[provider] ?? 'OpenAI Responses'
+export const providerLabel = ({ provider }: Settings) =>
+  lookUp(LABELS, provider) ?? 'OpenAI Responses'
 
 export const resolveBaseUrl = ({
   provider,

@@ -1,3 +1,4 @@
+import { lookUp } from '../../../shared/lookUp'
 import { type Debug, summarizeError } from '../debugLog'
 import type { KeyValueFile } from '../files/keyValueFile'
 import type { SecretStorage } from '../secretStorage'
@@ -31,7 +32,7 @@ const KEY_PLACES: Readonly<Record<string, KeyPlace> & { openai: KeyPlace }> = {
   },
   meta: { encrypted: 'metaApiKeyEncrypted', plain: 'metaApiKey', what: 'the Meta key' },
 }
-const placeOf = (provider: string) => KEY_PLACES[provider] ?? KEY_PLACES.openai
+const placeOf = (provider: string) => lookUp(KEY_PLACES, provider) ?? KEY_PLACES.openai
 
 type Dependencies = {
   file: KeyValueFile<Record<KeyField, string>>
