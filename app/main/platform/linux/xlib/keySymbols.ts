@@ -19,6 +19,7 @@ const SYSTEM_NAMES = new Map([
   ['pagedown', 'Next'],
   ['printscreen', 'Print'],
   ['capslock', 'Caps_Lock'],
+  ['scrolllock', 'Scroll_Lock'],
   ['numlock', 'Num_Lock'],
   ['numpad_lock', 'Num_Lock'],
   ['numpad_+', 'KP_Add'],
@@ -34,6 +35,13 @@ const SYSTEM_NAMES = new Map([
   ['alt', 'Alt_L'],
   ['right_alt', 'Alt_R'],
   ['command', 'Super_L'],
+  ['audio_mute', 'XF86AudioMute'],
+  ['audio_vol_up', 'XF86AudioRaiseVolume'],
+  ['audio_vol_down', 'XF86AudioLowerVolume'],
+  ['audio_play', 'XF86AudioPlay'],
+  ['audio_stop', 'XF86AudioStop'],
+  ['audio_next', 'XF86AudioNext'],
+  ['audio_prev', 'XF86AudioPrev'],
 ])
 
 /** The system's number for a key by its name, or for a character. */
