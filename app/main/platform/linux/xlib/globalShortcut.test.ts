@@ -59,9 +59,13 @@ test.each(AGENTS_KEYS)(
   },
 )
 
-test('a chord of another program is refused', () => {
-  // The window manager closes windows with it.
-  expect(globalShortcut.register('Alt+F4', () => {})).toBe(false)
+test('a chord of another program is refused', async () => {
+  // The window manager closes windows with it, and takes all its chords anew after a change of the keyboard.
+  await waitUntil('it is refused', () => {
+    const isFree = globalShortcut.register('Alt+F4', () => {})
+    if (isFree) globalShortcut.unregister('Alt+F4')
+    return !isFree
+  })
 })
 
 test('a press that nobody looked for any more does not count the next time', async () => {
