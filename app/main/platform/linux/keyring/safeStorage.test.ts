@@ -33,8 +33,9 @@ const answerQuestion = (text: string, key: string) =>
     until find_question; do sleep 0.1; done
     while find_question; do
       # It would wait for ever for a window that has just gone.
-      timeout 3 xdotool search --name Unlock windowactivate --sync key ctrl+a type "${text}"
-      xdotool key ${key}
+      timeout 3 xdotool search --onlyvisible --name Unlock windowactivate --sync
+      # In the same call as a search it would press no keys, only send the window made-up ones.
+      xdotool key ctrl+a; xdotool type "${text}"; xdotool key ${key}
       for check in $(seq 30); do find_question || break; sleep 0.1; done
     done`,
   )
