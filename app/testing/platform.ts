@@ -5,6 +5,7 @@ import { createLinuxPlatform } from '../main/platform/linux/linuxPlatform'
 import type { WindowOptions } from '../main/platform/platform'
 import { startVirtualDesktop } from './desktop/virtualDesktop'
 import { createPageDriver } from './pageDriver'
+import { actUntil } from './waitUntil'
 
 const WINDOW: WindowOptions = {
   title: 'Test',
@@ -38,7 +39,12 @@ export const startPlatform = async (env: NodeJS.ProcessEnv = {}, size?: string) 
     const window = new platform.BrowserWindow(WINDOW)
     window.once('ready-to-show', () => window.show())
     await window.loadFile(join(pages, `${name}.html`))
-    await desktop.waitForWindow(name)
+    await actUntil(
+      `"${name}" is in front`,
+      // One that was opened before it may only come to the front now.
+      async () => window.show(),
+      () => desktop.isInFront(name),
+    )
     return { window, page: await driver.openPage(`${name}.html`) }
   }
   const end = async () => {
