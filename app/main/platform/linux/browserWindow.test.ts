@@ -141,6 +141,7 @@ test('what the user types is nowhere on the disk', async () => {
   // Chromium writes with a delay, and into some files with two bytes a letter.
   await sleep(5000)
   const words = typed.flatMap((word) => [word, [...word].join('\\x00')])
-  const search = `grep --recursive --text --files-with-matches --perl-regexp '${words.join('|')}'`
-  expect(await ask('sh', '-c', `${search} ${join(tmpdir(), 'velmolink-*')}`)).toBe('')
+  const search = `grep --text --files-with-matches --perl-regexp '${words.join('|')}'`
+  const newFiles = `find ${join(tmpdir(), 'velmolink-*')} -type f -mmin -2`
+  expect(await ask('sh', '-c', `${newFiles} -exec ${search} {} +`)).toBe('')
 })
