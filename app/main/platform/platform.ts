@@ -11,6 +11,7 @@ import type {
   WindowList,
 } from './desktop'
 import type { Dialog, Menus, Tray } from './menus'
+import type { Partitions, SiteWindow, SiteWindowOptions } from './siteWindows'
 
 /**
  * What the program asks of the operating system, in the names and shapes of Electron's own module.
@@ -18,7 +19,11 @@ import type { Dialog, Menus, Tray } from './menus'
  */
 export interface Platform {
   app: Application
-  BrowserWindow: new (options: WindowOptions) => BrowserWindow
+  BrowserWindow: {
+    new (options: WindowOptions): BrowserWindow
+    new (options: SiteWindowOptions): SiteWindow
+  }
+  session: Partitions
   ipcMain: RequestRegistry
   shell: Shell
   safeStorage: SafeStorage
@@ -74,6 +79,11 @@ export interface Application {
 
   on(event: 'second-instance', listener: () => void): unknown
   on(event: 'activate', listener: () => void): unknown
+  /** Of any window of the program. */
+  on(
+    event: 'browser-window-focus',
+    listener: (event: unknown, window: BrowserWindow | SiteWindow) => void,
+  ): unknown
   on(event: 'before-quit', listener: () => void): unknown
   on(
     event: 'render-process-gone',

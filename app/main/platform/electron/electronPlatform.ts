@@ -9,6 +9,7 @@ import {
   nativeImage,
   safeStorage,
   screen,
+  session,
   shell,
   systemPreferences,
   Tray,
@@ -32,7 +33,9 @@ app.on('web-contents-created', (_event, page) => {
 /** Windows and macOS. */
 export const platform: Platform = {
   app,
-  BrowserWindow,
+  // It takes only Electron's own windows as parents, and there are no others.
+  BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],
+  session,
   ipcMain,
   shell,
   safeStorage,

@@ -65,6 +65,7 @@ export const createLinuxPlatform = (): Platform => {
   return {
     app,
     BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],
+    session: undefined as never,
     ipcMain: requests,
     shell,
     safeStorage: createSafeStorage({

@@ -1,0 +1,54 @@
+/** The account's projects, as the pages show them. Names are in the order of the user's language. */
+export type ProjectsView = {
+  synced: boolean
+  syncedAt: string | null
+  currentProjectId: string | null
+  current: ProjectCard | null
+  /** All that are no defaults: own ones first, then shared, then public. */
+  library: ProjectCard[]
+  /** In every chat's reach on this system. */
+  defaults: ProjectCard[]
+  blocked: ProjectCard[]
+}
+
+export type ProjectCard = {
+  id: string
+  /** Its name, made unique where two projects share one. */
+  label: string
+  access: string
+  role: string
+  canEdit: boolean
+  isDefault: boolean
+  platform: string | null
+  taskCount: number
+  skillCount: number
+  connectionCount: number
+  /** Items that the service still reviews, and those that it has turned down. */
+  pendingCount: number
+  rejectedCount: number
+  sharedBy: string | null
+  isBlocked: boolean
+  tasks: TaskRow[]
+}
+export type TaskRow = {
+  id: string
+  name: string
+  /** The project's label and the name, by which a run asks for the task. */
+  qualifiedName: string
+  instructions: string
+  projectId: string
+}
+
+export type ProjectsState =
+  { synced: false } | { synced: true; syncedAt: string; projectCount: number }
+
+/** Where something that needs a project will be kept. Without an id the service makes that project. */
+export type WriteTarget = { project_id: string | null; project_name: string }
+
+export type ProjectSkill = {
+  id: string
+  name: string
+  description: string
+  /** Null while the service still reviews it. */
+  review: 'approved' | 'rejected' | null
+}

@@ -1,0 +1,12 @@
+/** Why a call of the VelmoLink service came to nothing. */
+export type ServiceFailure = {
+  ok: false
+  /** A sentence for the user, or the service's own code for why it refused. */
+  error: string
+  /** The service's own sentence. */
+  message?: string
+  /** Of the refusal. */
+  status?: number
+  /** The service was not reached. */
+  transport?: true
+}
