@@ -1,8 +1,8 @@
 import type { Plan } from '../../shared/records/plan'
+import type { ProjectScope } from '../projects/projectScopes'
 import type { Debug } from '../state/debugLog'
 import { MAX_PLAN_KEYWORDS, MAX_PLAN_SKILLS, type PlanOutline } from './schemas'
 
-export type ProjectScope = { projectId: string | null; platform: string }
 /** The window that was in front when the user asked. */
 export type FrontWindow = {
   app: string

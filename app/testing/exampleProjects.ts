@@ -1,0 +1,39 @@
+import type { Project, ProjectsCache, Task } from '../main/projects/projectsCache'
+
+/** An own project that is for all systems, apart from what a test says. Its id is its name. */
+export const exampleProject = (project_name: string, changes: Partial<Project> = {}): Project => ({
+  project_id: project_name,
+  project_name,
+  access: 'own',
+  p2u_role: 'ADMIN',
+  is_default: false,
+  platform: null,
+  is_blocked: false,
+  owner_email: null,
+  created_at: null,
+  pending_count: 0,
+  rejected_count: 0,
+  tasks: [],
+  skill_count: 0,
+  apis: [],
+  mcp_servers: [],
+  ...changes,
+})
+
+export const exampleTask = (task_name: string, task_id = task_name): Task => ({
+  task_id,
+  task_name,
+  task_instructions: `How to do ${task_name}`,
+})
+
+export const exampleCache = (
+  projects: Project[],
+  changes: Partial<ProjectsCache> = {},
+): ProjectsCache => ({
+  version: 5,
+  syncedAt: '2026-01-02T03:04:05.000Z',
+  currentProjectId: null,
+  currentPending: false,
+  projects,
+  ...changes,
+})
