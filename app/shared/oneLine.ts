@@ -1,2 +1,8 @@
 /** A text on one line, without spare white space. */
 export const oneLine = (text?: string | null) => (text ?? '').replace(/\s+/g, ' ').trim()
+
+/** The same, and cut where it is longer than its place. */
+export const shortLine = (text: string | null | undefined, maxChars: number) => {
+  const line = oneLine(text)
+  return line.length > maxChars ? `${line.slice(0, maxChars - 1)}…` : line
+}

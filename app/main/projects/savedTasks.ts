@@ -1,0 +1,59 @@
+import { projectLabels, qualifiedName } from './projectNames'
+import { type ProjectScope, scopeProjects } from './projectScopes'
+import type { Project, ProjectsCache } from './projectsCache'
+
+export type SavedTask = ReturnType<typeof savedTasks>[number]
+
+/** The tasks of some projects, by the names that models, pages and schedules know them by. */
+export const savedTasks = (cache: ProjectsCache | null, projects: Project[]) => {
+  const labels = projectLabels(cache)
+  return projects.flatMap(({ project_id, project_name, tasks }) =>
+    tasks.map(({ task_id, task_name, task_instructions: instructions }) => ({
+      qualifiedName: qualifiedName(labels.get(project_id) ?? project_name, task_name),
+      task_id,
+      task_name,
+      instructions,
+      project_id,
+    })),
+  )
+}
+
+/** In any project, whatever a chat may use. */
+export const findTaskById = (cache: ProjectsCache | null, taskId: string | null) => {
+  const isWanted = ({ task_id }: { task_id: string }) => task_id === taskId
+  const project = cache?.projects.find(({ tasks }) => tasks.some(isWanted))
+  return (project && savedTasks(cache, [project]).find(isWanted)) ?? null
+}
+
+/** The task that a goal names. The longest name in it counts, and of equal ones the first. */
+export const findTaskInText = (cache: ProjectsCache | null, text: string, scope: ProjectScope) => {
+  const goal = text.toLowerCase()
+  let found: SavedTask | null = null
+  let longest = 0
+  for (const task of savedTasks(cache, scopeProjects(cache, scope))) {
+    const names = [task.qualifiedName, task.task_name]
+    const { length = 0 } = names.find((name) => goal.includes(name.toLowerCase())) ?? ''
+    if (length <= longest) continue
+    found = task
+    longest = length
+  }
+  if (!found) return null
+  const { qualifiedName: name, instructions, task_id } = found
+  return { name, instructions, task_id }
+}
+
+/** The one task that a model can mean by what it wrote: the name, its last part, or a piece of it. */
+export const findTaskByName = (tasks: Map<string, SavedTask>, written: string) => {
+  const exact = tasks.get(written)
+  const wanted = written.trim().toLowerCase()
+  if (exact || !wanted) return exact ?? null
+
+  const known = [...tasks].map(([name, task]) => ({ name: name.toLowerCase(), task }))
+  const sameName = known.find(({ name }) => name === wanted)
+  if (sameName) return sameName.task
+  const sameTask = known.filter(({ name }) => withoutLabel(name) === withoutLabel(wanted))
+  const [match, another] =
+    sameTask.length > 0 ? sameTask : known.filter(({ name }) => name.includes(wanted))
+  return match && !another ? match.task : null
+}
+const withoutLabel = (name: string) => name.slice(name.indexOf('/') + 1)

@@ -1,0 +1,38 @@
+import { shortLine } from '../../shared/oneLine'
+import { withoutLineBreaks } from './projectNames'
+
+export const SEARCH_RESULTS_MAX = 5
+const INDEX_DESCRIPTION_MAX = 200
+const QUERY_MAX_CHARS = 80
+
+type Skill = {
+  name: string
+  skill_description: string
+  skill_workflow: string
+  skill_pitfall: string
+}
+/** What a skill says when nothing more than its name is wanted yet. */
+export type SkillSummary = { name: string; description: string }
+
+/** A skill as a model reads it. */
+export const skillBody = ({ name, skill_description, skill_workflow, skill_pitfall }: Skill) =>
+  [
+    `Skill "${name}"`,
+    `Description:\n${skill_description}`,
+    `Instructions:\n${skill_workflow}`,
+    ...(skill_pitfall ? [`Pitfalls:\n${skill_pitfall}`] : []),
+  ].join('\n\n')
+
+export const skillLine = ({ name, description }: SkillSummary) =>
+  `- ${withoutLineBreaks(name)}: ${shortLine(description, INDEX_DESCRIPTION_MAX)}`
+
+/** The answer to a model that searched for skills. */
+export const searchResultText = (query: string, hits: SkillSummary[]) => {
+  if (hits.length === 0) {
+    return `No saved skill matches "${shortLine(query, QUERY_MAX_CHARS)}". Work from the screen.`
+  }
+  return [
+    'Best-matching saved skills (call loadProjectSkill with the exact name to read one):',
+    ...hits.slice(0, SEARCH_RESULTS_MAX).map(skillLine),
+  ].join('\n')
+}
