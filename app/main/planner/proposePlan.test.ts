@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import type { ModelScript } from '../../testing/modelService'
 import { outlineOf, startPlanning } from '../../testing/planning'
-import { newWarehouse } from '../account/velmoRunReport'
+import { newWarehouse } from '../account/reports/velmoRunReport'
 import { nativeImage } from '../platform/linux/nativeImage'
 import type { ChatConnections, ChatProjects } from './planCtx'
 import { proposePlan } from './proposePlan'
