@@ -1,5 +1,6 @@
 import { appendFileSync, readFileSync, renameSync, statSync } from 'node:fs'
 import { stdout } from 'node:process'
+import { asRecord, isRecord } from '../../shared/isRecord'
 import { stackTop } from '../../shared/stackTop'
 
 export const MAX_LOG_BYTES = 10 * 1024 * 1024
@@ -95,9 +96,6 @@ const attempt = (write: () => void) => {
     // The line is lost for this one place: crash handlers log too, and must not fail in turn.
   }
 }
-const isRecord = (value: unknown): value is Record<string, unknown> =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
-const asRecord = (value: unknown) => (isRecord(value) ? value : {})
 
 /** Some thrown values cannot even be turned into text. */
 const textOf = (value: unknown) => {

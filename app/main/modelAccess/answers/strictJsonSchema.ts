@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRecord } from '../../../shared/isRecord'
 
 type JsonSchema = Record<string, unknown>
 
@@ -64,6 +65,3 @@ const toStrictPart = (part: unknown): unknown => {
   if (Array.isArray(part)) return part.map(toStrictPart)
   return isRecord(part) ? toStrictJsonSchema(part) : part
 }
-
-const isRecord = (value: unknown): value is JsonSchema =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)
