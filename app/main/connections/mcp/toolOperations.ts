@@ -1,0 +1,45 @@
+import { isRecord } from '../../../shared/isRecord'
+import { shortLine } from '../../../shared/oneLine'
+import { withoutLineBreaks } from '../../projects/projectNames'
+import {
+  effectOf,
+  isEnabled,
+  isNestedTooDeeply,
+  SUMMARY_MAX,
+  shortSummary,
+  textOf,
+} from '../definitions'
+
+export type ToolOperation = {
+  /** The tool's name. */
+  id: string
+  summary: string
+  description: string
+  effect: 'read' | 'write'
+  inputSchema: Record<string, unknown>
+}
+
+/** The tools of an MCP server as they were saved. */
+export const toolOperations = (tools: unknown) => toolsOf(tools).map(toOperation)
+
+/** Those that the user lets the agent use. */
+export const enabledToolOperations = (tools: unknown) =>
+  toolsOf(tools).filter(isEnabled).map(toOperation)
+
+type Tool = { name: string; [member: string]: unknown }
+
+const toolsOf = (tools: unknown) => (Array.isArray(tools) ? tools.filter(isTool) : [])
+
+const isTool = (value: unknown): value is Tool =>
+  isRecord(value) && typeof value.name === 'string' && !isNestedTooDeeply(value.inputSchema)
+
+const toOperation = (tool: Tool): ToolOperation => {
+  const description = textOf(tool.description)
+  return {
+    id: withoutLineBreaks(tool.name),
+    summary: shortSummary(shortLine(description, SUMMARY_MAX)),
+    description,
+    effect: effectOf(tool),
+    inputSchema: isRecord(tool.inputSchema) ? tool.inputSchema : { type: 'object' },
+  }
+}
