@@ -21,7 +21,8 @@ const FOR_THE_PROGRAM = {
   'xdg-utils': '/usr/bin/xdg-open',
   xdotool: '/usr/bin/xdotool',
 }
-const FOR_A_DESKTOP_OF_ITS_OWN = {
+/** A desktop of their own, and what JSON Schema allows. */
+const FOR_DEMO_AND_TESTS = {
   xvfb: '/usr/bin/Xvfb',
   openbox: '/usr/bin/openbox',
   'x11-utils': '/usr/bin/xprop',
@@ -30,6 +31,7 @@ const FOR_A_DESKTOP_OF_ITS_OWN = {
   trayer: '/usr/bin/trayer',
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
+  'json-schema-test-suite': '/usr/share/json-schema-test-suite/tests/draft7',
 }
 /** npm packages with their versions that only one system needs: named as dependencies, all would get them. */
 const FOR_ONE_SYSTEM = { win32: [], darwin: ['get-windows@9.3.0'] }
@@ -40,7 +42,7 @@ const setUp = async () => {
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   if (process.platform === 'linux') {
     const withDesktop = process.argv.includes('with-desktop')
-    installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_A_DESKTOP_OF_ITS_OWN) })
+    installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_DEMO_AND_TESTS) })
   }
   installNpmPackages(FOR_ONE_SYSTEM[process.platform] ?? [])
   await buildWhatChanged()

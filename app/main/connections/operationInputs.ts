@@ -1,0 +1,39 @@
+import { asRecord } from '../../shared/isRecord'
+import { lookUp } from '../../shared/lookUp'
+import type { Connection } from './connection'
+import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
+import type { ToolOperation } from './mcp/toolOperations'
+import { apiArgsSchema } from './webApi/apiArgsSchema'
+import type { ApiOperation } from './webApi/apiOperations'
+
+type Operation = ApiOperation | ToolOperation
+
+/** The JSON Schema of an operation's arguments. */
+export const opSchema = (connection: Connection, operation: Operation): Schema =>
+  'inputSchema' in operation ? operation.inputSchema : apiArgsSchema(connection, operation)
+
+/** An operation that can be tried without asking the user for anything: it only reads, and its definition has examples. */
+export const tryOperation = (connection: Connection) => {
+  const picks = connection.ops.flatMap((op) => {
+    const args = op.effect === 'read' ? exampleArgs(connection, op) : null
+    return args ? [{ op, args }] : []
+  })
+  return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
+}
+
+/** Null when the definition has no example for something that the operation needs. */
+const exampleArgs = (connection: Connection, operation: Operation) => {
+  const names = requiredOf(opSchema(connection, operation))
+  const examples = names.map((name) => [name, exampleOf(operation, name)])
+  const isComplete = examples.every(([, example]) => example !== undefined && example !== null)
+  return isComplete ? (Object.fromEntries(examples) as Record<string, unknown>) : null
+}
+
+const exampleOf = (operation: Operation, name: string): unknown => {
+  if (!('inputSchema' in operation)) {
+    return operation.parameters.findLast((parameter) => parameter.name === name)?.example
+  }
+  const input = lookUp(propertiesOf(operation.inputSchema), name)
+  const { default: preset, examples, example } = asRecord(input)
+  return preset ?? (Array.isArray(examples) ? examples[0] : example)
+}
