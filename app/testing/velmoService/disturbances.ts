@@ -1,0 +1,51 @@
+import type { Answer, ReceivedRequest } from './http'
+import { matchRoute } from './routes'
+
+/**
+ * - `late`: the answer comes once the disturbance is ended, and never when it is not
+ * - `cutOff`: the connection breaks in the middle of the answer
+ * - `redirect`: to another origin, where nobody should follow
+ * - `webPage`: with status 200, such as that of a hotel that wants a login first
+ * - any other answer, such as `{ status: 503 }`
+ *
+ * The service does what it is asked when its answer is late or cut off, and else never hears of it.
+ */
+export type Disturbance = 'late' | 'cutOff' | 'redirect' | 'webPage' | Answer
+
+type Dependencies = { getOtherOrigin: () => string }
+
+export const createDisturbances = ({ getOtherOrigin }: Dependencies) => {
+  const active = new Set<ReturnType<typeof createOne>>()
+
+  /** Disturbs the next answers to a request such as "GET /api/tasks/*". Answers how to end it. */
+  const disturb = (route: string, disturbance: Disturbance, times = 1) => {
+    const one = createOne(route, disturbance, times)
+    active.add(one)
+    return () => {
+      active.delete(one)
+      one.end()
+    }
+  }
+  /** What happens to the answer to a request. */
+  const take = (request: ReceivedRequest) => {
+    const one = [...active].find(({ route }) => matchRoute(route, request))
+    if (!one) return {}
+    one.times -= 1
+    if (one.times <= 0) active.delete(one)
+    const { disturbance, hasEnded } = one
+    if (disturbance === 'late') return { waitFor: hasEnded }
+    if (disturbance === 'cutOff') return { isCutOff: true }
+    if (disturbance === 'webPage') return { instead: { page: '<h1>Welcome to our Wi-Fi</h1>' } }
+    if (disturbance !== 'redirect') return { instead: disturbance }
+    return { instead: { status: 307, headers: { location: getOtherOrigin() + request.path } } }
+  }
+  return { disturb, take }
+}
+
+const createOne = (route: string, disturbance: Disturbance, times: number) => {
+  let end = () => {}
+  const hasEnded = new Promise<void>((resolve) => {
+    end = resolve
+  })
+  return { route, disturbance, times, end, hasEnded }
+}
