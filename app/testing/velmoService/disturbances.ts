@@ -12,9 +12,12 @@ import { matchRoute } from './routes'
  */
 export type Disturbance = 'late' | 'cutOff' | 'redirect' | 'webPage' | Answer
 
-type Dependencies = { getOtherOrigin: () => string }
+type Dependencies = {
+  /** Another origin. */
+  elsewhere: string
+}
 
-export const createDisturbances = ({ getOtherOrigin }: Dependencies) => {
+export const createDisturbances = ({ elsewhere }: Dependencies) => {
   const active = new Set<ReturnType<typeof createOne>>()
 
   /** Disturbs the next answers to a request such as "GET /api/tasks/*". Answers how to end it. */
@@ -37,7 +40,7 @@ export const createDisturbances = ({ getOtherOrigin }: Dependencies) => {
     if (disturbance === 'cutOff') return { isCutOff: true }
     if (disturbance === 'webPage') return { instead: { page: '<h1>Welcome to our Wi-Fi</h1>' } }
     if (disturbance !== 'redirect') return { instead: disturbance }
-    return { instead: { status: 307, headers: { location: getOtherOrigin() + request.path } } }
+    return { instead: { status: 307, headers: { location: elsewhere + request.path } } }
   }
   return { disturb, take }
 }

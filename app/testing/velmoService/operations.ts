@@ -2,7 +2,7 @@ import { isRecord, type Json } from '../modelService/request'
 
 const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']
 
-/** What a connection can do, as its OpenAPI document or its list of tools says it. */
+/** What a connection can do, as its OpenAPI document or its list of tools has it. */
 export const operationsIn = ({ api_spec, mcp_server_tools }: Json): Json[] => {
   const tools = isRecord(mcp_server_tools) ? mcp_server_tools.tools : []
   const paths = isRecord(api_spec) && isRecord(api_spec.paths) ? api_spec.paths : {}
@@ -11,15 +11,41 @@ export const operationsIn = ({ api_spec, mcp_server_tools }: Json): Json[] => {
     .flatMap((path) => METHODS.map((method) => path[method]))
   return [tools, operations].flat().filter(isRecord)
 }
-export const idOf = ({ operationId, name }: Json) => String(operationId ?? name)
+export const operationName = ({ operationId, name }: Json) => String(operationId ?? name)
 export const isEnabled = (operation: Json) => operation['x-velmo-enabled'] === true
 
-export const summarize = (operation: Json) => {
+/** An operation in a line. */
+export const summarizeOperation = (operation: Json) => {
   const [server] = [operation.servers].flat().filter(isRecord)
   return {
-    id: idOf(operation),
-    summary: operation.summary ?? operation.description ?? '',
+    id: operationName(operation),
+    summary: String(operation.summary ?? operation.description ?? ''),
     effect: operation['x-velmo-effect'] === 'read' ? 'read' : 'write',
     ...(server && { base_url: server.url }),
   }
+}
+
+/** A definition with what its author allows now, by the operations' names: `{ enabled, effect }`. */
+export const withChoices = (definition: Json, choices: Json) => {
+  const changed = structuredClone(definition)
+  for (const operation of operationsIn(changed)) {
+    const choice = choices[operationName(operation)]
+    if (isRecord(choice)) {
+      operation['x-velmo-enabled'] = choice.enabled
+      operation['x-velmo-effect'] = choice.effect
+    }
+  }
+  return changed
+}
+
+/** A definition as those get it who may only use it. */
+export const withoutDisabled = (definition: Json) => {
+  const disabled = new Set<unknown>(operationsIn(definition).filter((one) => !isEnabled(one)))
+  const copy = (value: unknown): unknown => {
+    if (Array.isArray(value)) return value.filter((one) => !disabled.has(one)).map(copy)
+    if (!isRecord(value)) return value
+    const kept = Object.entries(value).filter(([, one]) => !disabled.has(one))
+    return Object.fromEntries(kept.map(([name, one]) => [name, copy(one)]))
+  }
+  return copy(definition) as Json
 }

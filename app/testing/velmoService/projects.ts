@@ -75,10 +75,16 @@ export const roleIn = ({ owner, roles, isPublic }: Project, { email }: Account) 
   if (owner === email) return 'ADMIN'
   return roles[email] ?? (isPublic ? 'VIEW' : null)
 }
-const canEdit = (project: Project, account: Account) =>
+export const canEdit = (project: Project, account: Account) =>
   ['ADMIN', 'EDIT'].includes(String(roleIn(project, account)))
 
 export const accessTo = ({ owner, roles }: Project, { email }: Account) => {
   if (owner === email) return 'own'
   return roles[email] ? 'shared' : 'public'
+}
+
+/** Tells projects of the same name apart. */
+export const labelOf = ({ project_id, project_name }: Project, all: Project[]) => {
+  const namesakes = all.filter((other) => other.project_name === project_name)
+  return namesakes.length > 1 ? `${project_name} (${project_id.slice(0, 8)})` : project_name
 }

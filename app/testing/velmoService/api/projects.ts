@@ -1,7 +1,7 @@
 import type { Account } from '../accounts'
 import type { Items } from '../items'
 import { accessTo, type Project, type Projects, roleIn } from '../projects'
-import { summarizeConnection } from './connectionSummary'
+import { summarizeConnection } from './connections'
 import type { ApiRoutes } from './routes'
 
 type Dependencies = { projects: Projects; items: Items }

@@ -11,4 +11,4 @@ export type Call = {
   body: Json
 }
 /** Each answers what it gives back as JSON. */
-export type ApiRoutes = Routes<(call: Call) => object | Promise<object>>
+export type ApiRoutes = Routes<(call: Call) => object>

@@ -44,7 +44,7 @@ const FeedbackSchema = z.object({
   run_prompt: z.string().nullish(),
 })
 
-export const runRoutes = (runs: Map<string, Run>): ApiRoutes => ({
+export const runRoutes = ({ runs }: { runs: Map<string, Run> }): ApiRoutes => ({
   'POST /api/runs': ({ account, body }) => {
     const row = check(RunSchema, body)
     const earlier = runs.get(row.run_id)

@@ -1,20 +1,31 @@
-import type { Answer } from '../http'
+import type { Answer, ReceivedRequest } from '../http'
+import { readCookie } from '../http'
 import { type Html, html } from './html'
+import { STYLES } from './look'
 
-type Page = { title: string; body: Html; isDark?: boolean; status?: number }
+/** What a page shows. */
+export type View = { title: string; body: Html; status?: number }
 
-export const page = ({ title, body, isDark = false, status = 200 }: Page): Answer => ({
-  status,
-  page: html`<!doctype html>
-<html lang="en" style="color-scheme: ${isDark ? 'dark' : 'light'}">
+export const writePage = ({ title, body, status }: View, request: ReceivedRequest): Answer => {
+  const theme = themeOf(request)
+  const page = html`<!doctype html>
+<html lang="en" style="color-scheme: ${theme}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>${title}</title>
+<style>${{ markup: STYLES }}</style>
 <header data-embed-header><h1>${title}</h1></header>
-<main>${body}</main>`.markup,
-})
-export const redirect = (location: string, cookies: string[] = []): Answer => ({
-  status: 303,
-  headers: { location, 'set-cookie': cookies },
-  page: '',
-})
+<main>${body}</main>`
+  return {
+    status,
+    page: page.markup,
+    headers: { 'set-cookie': `velmo_theme=${theme}; Path=/; SameSite=Lax` },
+  }
+}
+
+/** The program names it for the first page of a window. The cookie is for those that follow. */
+const themeOf = (request: ReceivedRequest) => {
+  const { embed, desktop, theme } = request.query
+  const isFirst = embed ?? desktop
+  return (isFirst ? theme : readCookie(request, 'velmo_theme')) === 'dark' ? 'dark' : 'light'
+}

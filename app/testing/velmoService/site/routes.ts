@@ -1,6 +1,7 @@
 import type { Account } from '../accounts'
 import type { Answer, ReceivedRequest } from '../http'
 import type { Routes } from '../routes'
+import type { View } from './page'
 
 export type Visit = Pick<ReceivedRequest, 'query'> & {
   /** From the path. */
@@ -8,7 +9,9 @@ export type Visit = Pick<ReceivedRequest, 'query'> & {
   /** What the form says. */
   fields: Partial<Record<string, string>>
 }
-/** For everybody. */
-export type OpenRoutes = Routes<(visit: Visit) => Answer>
-/** For those who are signed in. */
-export type SiteRoutes = Routes<(visit: Visit & { account: Account; session: string }) => Answer>
+export type Visitor = { account: Account; session: string }
+
+/** Pages for everybody. */
+export type OpenRoutes = Routes<(visit: Visit) => View | Answer>
+/** Pages for those who are signed in. */
+export type SiteRoutes = Routes<(visit: Visit & Visitor) => View | Answer>

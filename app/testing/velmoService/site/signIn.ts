@@ -1,50 +1,76 @@
-import type { Account, Accounts } from '../accounts'
+import type { Account } from '../accounts'
+import { type Answer, refuse } from '../http'
+import type { Stores } from '../stores'
+import { field, form, redirect, submit } from './forms'
 import { html } from './html'
-import { page, redirect } from './page'
+import type { View } from './page'
 import type { OpenRoutes, Visit } from './routes'
 
 const SESSION_SECONDS = 14 * 24 * 3600
 const CODE_SECONDS = 300
+const MIN_PASSWORD_CHARS = 8
 
-type Dependencies = {
-  accounts: Accounts
-  signUp: (email: string, fields: { password: string }) => { account: Account }
-}
+export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'signUp'>) => {
+  /** The program finds the code in its browser's cookies when it sees the page that this leads to. */
+  const enter = (account: Account, { query }: Visit): Answer => {
+    const session = `velmo_session=${accounts.sessions.issue(account)}`
+    const cookies = [`${session}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${SESSION_SECONDS}`]
+    if (query.desktop !== '1') return redirect('/account', cookies)
+    const code = `velmo_desktop_code=${accounts.signInCodes.issue(account)}`
+    const path = '/api/auth/desktop/exchange'
+    cookies.push(`${code}; Path=${path}; HttpOnly; SameSite=Strict; Max-Age=${CODE_SECONDS}`)
+    return redirect('/account/desktop-done', cookies)
+  }
+  const credentials = ({ fields }: Visit) => [
+    field({ label: 'E-mail', name: 'email', type: 'email', value: fields.email }),
+    field({ label: 'Password', name: 'password', type: 'password', value: '' }),
+  ]
+  /** The other form goes on with the same. */
+  const search = ({ query }: Visit) => `?${new URLSearchParams(query as Record<string, string>)}`
+  const signInView = (visit: Visit): View => ({
+    title: 'Sign in',
+    body: html`${form('Sign in', credentials(visit))}
+<p>New here? <a href="/account/sign-up${search(visit)}">Create an account</a></p>`,
+  })
+  const signUpView = (visit: Visit): View => ({
+    title: 'Create an account',
+    body: html`${form('Create an account', credentials(visit))}
+<p>You have one? <a href="/account/sign-in${search(visit)}">Sign in</a></p>`,
+  })
 
-export const signInRoutes = ({ accounts, signUp }: Dependencies): OpenRoutes => {
-  const finish = ({ query }: Visit, account: Account) => {
-    const session = `velmo_session=${accounts.sessions.issue(account)}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${SESSION_SECONDS}`
-    if (!query.desktop) return redirect(query.next ?? '/account', [session])
-    const code = `velmo_desktop_code=${accounts.signInCodes.issue(account)}; Path=/api/auth/desktop/exchange; HttpOnly; SameSite=Strict; Max-Age=${CODE_SECONDS}`
-    return redirect('/account/desktop-done', [session, code])
-  }
-  const signInPage = (visit: Visit, fault?: string) =>
-    page({
-      title: 'Sign in',
-      status: fault ? 422 : 200,
-      body: html`${fault && html`<p role="alert">${fault}</p>`}
-<form method="post">
-<label>E-mail <input name="email" type="email" required autofocus value="${visit.fields.email}"></label>
-<label>Password <input name="password" type="password" required></label>
-<button>Sign in</button>
-</form>`,
-    })
-  return {
-    'GET /account/sign-in': (visit) => signInPage(visit),
-    'POST /account/sign-in': (visit) => {
-      const { email, password } = visit.fields
-      const account = accounts.find(email)
-      return account && account.password === password
-        ? finish(visit, account)
-        : signInPage(visit, 'That e-mail and password do not belong together.')
+  const routes: OpenRoutes = {
+    'GET /account/sign-in': signInView,
+    'POST /account/sign-in': (visit) =>
+      submit(
+        () => {
+          const { email, password } = visit.fields
+          const account = accounts.find(email)
+          const isRight = account && account.password === password
+          return isRight ? enter(account, visit) : refuse(403, 'login_wrong')
+        },
+        () => signInView(visit),
+      ),
+    'GET /account/sign-up': signUpView,
+    'POST /account/sign-up': (visit) =>
+      submit(
+        () => {
+          const { email = '', password = '' } = visit.fields
+          if (!email.includes('@')) refuse(400, 'email_invalid')
+          if (password.length < MIN_PASSWORD_CHARS) refuse(400, 'password_too_short')
+          if (accounts.find(email)) refuse(409, 'email_taken')
+          return enter(signUp(email, { password }).account, visit)
+        },
+        () => signUpView(visit),
+      ),
+    'GET /account/desktop-done': () => ({
+      title: 'You are signed in',
+      body: html`<p>Go back to VelmoLink.</p>`,
+    }),
+    'GET /welcome/*': ({ ids: [welcome] }) => {
+      const account = accounts.welcomes.find(welcome) ?? refuse(404, 'page_not_found')
+      account.isWelcomed = true
+      return { title: 'Welcome to VelmoLink', body: html`<p>You can close this page.</p>` }
     },
-    'GET /account/sign-up': (visit) => signInPage(visit),
-    'POST /account/sign-up': (visit) => {
-      const { email = '', password = '' } = visit.fields
-      if (accounts.find(email)) return signInPage(visit, 'There is an account with this e-mail.')
-      return finish(visit, signUp(email, { password }).account)
-    },
-    'GET /account/desktop-done': () =>
-      page({ title: 'Signed in', body: html`<p>Go back to VelmoLink.</p>` }),
   }
+  return routes
 }

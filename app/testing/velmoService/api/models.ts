@@ -1,5 +1,5 @@
-import type { Account } from './accounts'
-import { type Answer, type ReceivedRequest, refuse } from './http'
+import type { Account } from '../accounts'
+import { type Answer, type ReceivedRequest, refuse } from '../http'
 
 const PASSED_ON = /^(?:x-velmo-.*|x-api-key|authorization|anthropic-.*)$/
 

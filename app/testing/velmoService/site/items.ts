@@ -1,0 +1,56 @@
+import type { Json } from '../../modelService/request'
+import { refuse } from '../http'
+import { type Item, nameOf } from '../items'
+import { withChoices } from '../operations'
+import type { Stores } from '../stores'
+import { actionButton, form, redirect, submit } from './forms'
+import { html } from './html'
+import { ITEM_FORMS, readChoices } from './itemForms'
+import type { View } from './page'
+import { projectPath } from './projectView'
+import type { SiteRoutes, Visit, Visitor } from './routes'
+
+type Dependencies = Pick<Stores, 'projects' | 'items'>
+
+/** The forms of tasks, APIs and MCP servers, and of a new task. */
+export const itemRoutes = ({ projects, items }: Dependencies): SiteRoutes => {
+  const routesOf = (folder: keyof typeof ITEM_FORMS): SiteRoutes => {
+    const { kind, fields: fieldsOf } = ITEM_FORMS[folder]
+
+    const find = ({ account, ids: [projectId, id] }: Visit & Visitor) => {
+      const project = projects.findEditable(account, projectId)
+      if (kind === 'task' && id === 'new') return { project }
+      const item = items.list(project, kind).find((item) => item.id === id)
+      return { project, item: item ?? refuse(404, `${kind}_not_found`) }
+    }
+    const view = (path: string, definition: Json, item?: Item): View => ({
+      title: item ? nameOf(item) : 'New task',
+      body: html`${form('Save', fieldsOf(definition))}
+${item && actionButton('Delete', `${path}/${folder}/${item.id}/delete`)}`,
+    })
+    return {
+      [`GET /projects/*/${folder}/*`]: (visit) => {
+        const { project, item } = find(visit)
+        return view(projectPath(project), item?.fields ?? {}, item)
+      },
+      [`POST /projects/*/${folder}/*`]: (visit) => {
+        const { project, item } = find(visit)
+        const typed = { ...item?.fields, ...visit.fields }
+        const definition = withChoices(typed, readChoices(typed, visit.fields))
+        return submit(
+          () => {
+            items.save(kind, project, definition, item)
+            return redirect(projectPath(project))
+          },
+          () => view(projectPath(project), definition, item),
+        )
+      },
+      [`POST /projects/*/${folder}/*/delete`]: (visit) => {
+        const { project, item } = find(visit)
+        if (item) items.remove(item)
+        return redirect(projectPath(project))
+      },
+    }
+  }
+  return { ...routesOf('tasks'), ...routesOf('apis'), ...routesOf('mcp_servers') }
+}

@@ -1,0 +1,59 @@
+import type { Account } from '../accounts'
+import { type Item, type ItemKind, type Items, nameOf } from '../items'
+import { canEdit, type Project } from '../projects'
+import { actionButton, field, form } from './forms'
+import { type Html, html } from './html'
+import type { View } from './page'
+
+export const projectPath = ({ project_id }: Pick<Project, 'project_id'>) =>
+  `/projects/${encodeURIComponent(project_id)}`
+
+export const projectNameField = (value?: string) =>
+  field({ label: 'Name', name: 'project_name', value })
+
+/** With the folders of their forms. */
+const SECTIONS: { kind: ItemKind; title: string; folder?: string }[] = [
+  { kind: 'task', title: 'Tasks', folder: 'tasks' },
+  { kind: 'skill', title: 'Skills' },
+  { kind: 'api', title: 'APIs', folder: 'apis' },
+  { kind: 'mcp_server', title: 'MCP servers', folder: 'mcp_servers' },
+]
+
+type Shown = { project: Project; account: Account; items: Items; name?: string }
+
+/** A project with all that is in it. */
+export const projectView = ({ project, account, items, name }: Shown): View => {
+  const path = projectPath(project)
+  const isEditable = canEdit(project, account)
+  const isBlocked = project.blockedBy.includes(account.email)
+
+  const row = (item: Item, folder?: string) => {
+    const name = nameOf(item)
+    const link = html`<a href="${path}/${folder}/${item.id}">${name}</a>`
+    const review = items.reviewOf(item) ?? 'in review'
+    return html`<li>${folder && isEditable ? link : name} <span class="muted">${review}</span></li>`
+  }
+  const sections = SECTIONS.map(({ kind, title, folder }) => {
+    const rows = items.list(project, kind).map((item) => row(item, folder))
+    return html`<h2>${title}</h2><ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>`
+  })
+  return {
+    title: project.project_name,
+    body: html`${isEditable && form('Save', [projectNameField(name ?? project.project_name)])}
+${sections}
+${isEditable && html`<p><a href="${path}/tasks/new">New task</a></p>`}
+${isEditable && shareForm(path)}
+${actionButton(isBlocked ? 'Unblock' : 'Block', `${path}/block`)}
+${isEditable && actionButton('Delete the project', `${path}/delete`)}`,
+  }
+}
+
+const shareForm = (path: string): Html => html`<h2>Sharing</h2>
+<form method="post" action="${path}/share">
+${field({ label: 'E-mail', name: 'email', type: 'email', value: '' })}
+<label>May <select name="role">
+<option value="VIEW">use it</option>
+<option value="EDIT">change what is in it</option>
+</select></label>
+<button>Share</button>
+</form>`
