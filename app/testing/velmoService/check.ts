@@ -3,8 +3,6 @@ import { refuse } from './http'
 
 /** What was sent, without what nobody asked for. The refusal names the field that is wrong. */
 export const check = <Schema extends z.ZodType>(schema: Schema, sent: unknown) => {
-  const { data, error } = schema.safeParse(sent, {
-    error: ({ path }) => `${String(path?.[0])}_invalid`,
-  })
-  return error ? refuse(400, String(error.issues[0]?.message)) : (data as z.output<Schema>)
+  const read = schema.safeParse(sent, { error: ({ path }) => `${String(path?.[0])}_invalid` })
+  return read.success ? read.data : refuse(400, String(read.error.issues[0]?.message))
 }

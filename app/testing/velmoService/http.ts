@@ -5,7 +5,7 @@ import { isRecord, type Json } from '../modelService/request'
 export type ReceivedRequest = {
   method: string
   path: string
-  query: Partial<Record<string, string>>
+  query: Record<string, string>
   headers: IncomingHttpHeaders
   /** What the JSON or the form says. */
   body: Json

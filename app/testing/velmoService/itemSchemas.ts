@@ -10,7 +10,8 @@ const connectionName = z
   .string()
   .trim()
   .regex(/^[^/]{1,200}$/, 'connector_name_invalid')
-const auth = z.enum(['none', 'bearer', 'header', 'query', 'body', 'oauth'])
+/** "velmo" is for what the service itself provides. */
+const auth = z.enum(['none', 'bearer', 'header', 'query', 'body', 'oauth', 'velmo'])
 /** Without a login in it. */
 const address = z.string().refine((address) => {
   const { protocol, username } = URL.canParse(address) ? new URL(address) : {}

@@ -11,7 +11,7 @@ export const operationsIn = ({ api_spec, mcp_server_tools }: Json): Json[] => {
     .flatMap((path) => METHODS.map((method) => path[method]))
   return [tools, operations].flat().filter(isRecord)
 }
-export const operationName = ({ operationId, name }: Json) => String(operationId ?? name)
+const operationName = ({ operationId, name }: Json) => String(operationId ?? name)
 export const isEnabled = (operation: Json) => operation['x-velmo-enabled'] === true
 
 /** An operation in a line. */

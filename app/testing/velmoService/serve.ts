@@ -36,6 +36,7 @@ items.save('skill', essentials, {
   skill_description: 'Give several files new names at once.',
   skill_workflow: 'Select the files in the file manager and press F2.',
 })
+items.finishReviews()
 
 console.log(`The VelmoLink service stands in at ${address}. It forgets everything when it ends.
 

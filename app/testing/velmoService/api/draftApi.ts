@@ -17,7 +17,10 @@ export const draftApi = (body: unknown) => {
   if (looksLikeSecret(notes)) refuse(400, 'connector_notes_secret')
   if (!urls.length && !notes && !previous) refuse(400, 'draft_needs_source')
   const source = { source: 'draft', read: urls, questions: [] }
-  if (previous) return { ...previous, ...source, questions: corrections }
+  if (previous) {
+    const api_description = [previous.api_description, ...corrections].join(' ')
+    return { ...previous, api_description, ...source }
+  }
   const [first = ''] = urls
   return {
     api_name: name,

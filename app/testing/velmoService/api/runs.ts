@@ -33,8 +33,8 @@ const RunSchema = z.looseObject({
   run_domains: ids,
   run_apps: ids,
   // What the user asked for comes with a request for repair alone.
-  prompt: z.undefined(),
-  run_prompt: z.undefined(),
+  prompt: z.never().optional(),
+  run_prompt: z.never().optional(),
 })
 const FeedbackSchema = z.object({
   run_thumb_status: z.enum(['up', 'down']).optional(),

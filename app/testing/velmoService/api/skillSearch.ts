@@ -11,7 +11,7 @@ export const rankSkills = (skills: Skill[], terms: string[]) => {
   const wanted = new Set(terms.flatMap(wordsIn))
   return skills
     .map((skill) => {
-      const words = new Set(wordsIn(JSON.stringify(skill.item.fields)))
+      const words = new Set(wordsIn(Object.values(skill.item.fields).join(' ')))
       const matched = [...wanted].filter((word) => words.has(word)).length
       const score = matched / wanted.size
       return { skill, matched, score, attachable: score >= ATTACHABLE_SCORE }

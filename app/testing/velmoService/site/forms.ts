@@ -7,14 +7,12 @@ type Field = {
   name: string
   value: unknown
   type?: 'text' | 'email' | 'password' | 'url' | 'long'
-  isOptional?: boolean
 }
-export const field = ({ label, name, value, type = 'text', isOptional }: Field) => {
-  const required = !isOptional && html` required`
+export const field = ({ label, name, value, type = 'text' }: Field) => {
   const text = String(value ?? '')
   return type === 'long'
-    ? html`<label>${label} <textarea name="${name}"${required}>${text}</textarea></label>`
-    : html`<label>${label} <input name="${name}" type="${type}" value="${text}"${required}></label>`
+    ? html`<label>${label} <textarea name="${name}" required>${text}</textarea></label>`
+    : html`<label>${label} <input name="${name}" type="${type}" value="${text}" required></label>`
 }
 /** Sent to the page that it is on. */
 export const form = (button: string, fields: Html[]) =>

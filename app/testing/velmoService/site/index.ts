@@ -31,7 +31,7 @@ export const createSite = ({ stores, address, checkoutAddress }: Dependencies) =
     if (open) return open.handler(visitOf(request, open.ids))
     const session = readCookie(request, 'velmo_session') ?? ''
     const account = stores.accounts.sessions.find(session)
-    if (!account) return redirect('/account/sign-in')
+    if (!account) return redirect(`/account/sign-in?${new URLSearchParams(request.query)}`)
     const { handler, ids } = findRoute(siteRoutes, request) ?? refuse(404, 'page_not_found')
     const shown = handler({ ...visitOf(request, ids), account, session })
     return 'title' in shown ? { ...shown, body: html`${NAVIGATION}${shown.body}` } : shown
@@ -60,15 +60,12 @@ const NAVIGATION = html`<nav>
 const asPages =
   (answer: (request: ReceivedRequest) => View | Answer) =>
   (request: ReceivedRequest): Answer => {
-    const shown = viewOrRefusal(() => answer(request))
-    return 'title' in shown ? writePage(shown, request) : shown
+    const write = (shown: View | Answer) => ('title' in shown ? writePage(shown, request) : shown)
+    try {
+      return write(answer(request))
+    } catch (error) {
+      if (!isRefusal(error)) throw error
+      const { message, status } = error
+      return write({ title: 'Not here', body: html`<p>${sentenceFor(message)}</p>`, status })
+    }
   }
-const viewOrRefusal = (answer: () => View | Answer): View | Answer => {
-  try {
-    return answer()
-  } catch (error) {
-    if (!isRefusal(error)) throw error
-    const { message, status } = error
-    return { title: 'Not here', body: html`<p>${sentenceFor(message)}</p>`, status }
-  }
-}

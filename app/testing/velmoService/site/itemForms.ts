@@ -47,7 +47,7 @@ const choice = (operation: Json): Html => {
 }
 
 /** What the form allows, by the operations' names. A box without a tick sends nothing. */
-export const readChoices = (definition: Json, fields: Partial<Record<string, string>>) =>
+export const readChoices = (definition: Json, fields: Record<string, string>) =>
   Object.fromEntries(
     operationsIn(definition).map((operation) => {
       const { id } = summarizeOperation(operation)

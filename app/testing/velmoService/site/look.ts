@@ -37,6 +37,7 @@ input, textarea, select, button {
   background: var(--page);
   color: inherit;
   font: inherit;
+  font-weight: 400;
 }
 textarea { min-height: 120px; resize: vertical }
 button { justify-self: start; padding: 8px 16px; cursor: pointer }

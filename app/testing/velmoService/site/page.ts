@@ -1,5 +1,4 @@
-import type { Answer, ReceivedRequest } from '../http'
-import { readCookie } from '../http'
+import { type Answer, type ReceivedRequest, readCookie } from '../http'
 import { type Html, html } from './html'
 import { STYLES } from './look'
 
@@ -26,6 +25,6 @@ export const writePage = ({ title, body, status }: View, request: ReceivedReques
 /** The program names it for the first page of a window. The cookie is for those that follow. */
 const themeOf = (request: ReceivedRequest) => {
   const { embed, desktop, theme } = request.query
-  const isFirst = embed ?? desktop
-  return (isFirst ? theme : readCookie(request, 'velmo_theme')) === 'dark' ? 'dark' : 'light'
+  const named = embed || desktop ? theme : readCookie(request, 'velmo_theme')
+  return named === 'dark' ? 'dark' : 'light'
 }

@@ -35,13 +35,13 @@ export const projectView = ({ project, account, items, name }: Shown): View => {
   }
   const sections = SECTIONS.map(({ kind, title, folder }) => {
     const rows = items.list(project, kind).map((item) => row(item, folder))
-    return html`<h2>${title}</h2><ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>`
+    return html`<h2>${title}</h2><ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>
+${kind === 'task' && isEditable && html`<p><a href="${path}/tasks/new">New task</a></p>`}`
   })
   return {
     title: project.project_name,
     body: html`${isEditable && form('Save', [projectNameField(name ?? project.project_name)])}
 ${sections}
-${isEditable && html`<p><a href="${path}/tasks/new">New task</a></p>`}
 ${isEditable && shareForm(path)}
 ${actionButton(isBlocked ? 'Unblock' : 'Block', `${path}/block`)}
 ${isEditable && actionButton('Delete the project', `${path}/delete`)}`,

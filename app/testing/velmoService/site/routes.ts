@@ -7,7 +7,7 @@ export type Visit = Pick<ReceivedRequest, 'query'> & {
   /** From the path. */
   ids: string[]
   /** What the form says. */
-  fields: Partial<Record<string, string>>
+  fields: Record<string, string>
 }
 export type Visitor = { account: Account; session: string }
 

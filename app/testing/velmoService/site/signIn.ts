@@ -26,7 +26,7 @@ export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'si
     field({ label: 'Password', name: 'password', type: 'password', value: '' }),
   ]
   /** The other form goes on with the same. */
-  const search = ({ query }: Visit) => `?${new URLSearchParams(query as Record<string, string>)}`
+  const search = ({ query }: Visit) => `?${new URLSearchParams(query)}`
   const signInView = (visit: Visit): View => ({
     title: 'Sign in',
     body: html`${form('Sign in', credentials(visit))}
