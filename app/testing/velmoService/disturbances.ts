@@ -13,7 +13,7 @@ import { matchRoute } from './routes'
 export type Disturbance = 'late' | 'cutOff' | 'redirect' | 'webPage' | Answer
 
 type Dependencies = {
-  /** Another origin. */
+  /** An address of another origin. */
   elsewhere: string
 }
 

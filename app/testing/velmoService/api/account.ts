@@ -59,4 +59,3 @@ const describeUser = ({ email, isConfirmed, balanceUsd }: Account) => ({
   user_email_verified: isConfirmed,
   user_credit_balance_usd: balanceUsd,
 })
-export type AccountApi = ReturnType<typeof createAccountApi>

@@ -7,12 +7,13 @@ type Field = {
   name: string
   value: unknown
   type?: 'text' | 'email' | 'password' | 'url' | 'long'
+  hasFocus?: boolean
 }
-export const field = ({ label, name, value, type = 'text' }: Field) => {
+export const field = ({ label, name, value, type = 'text', hasFocus }: Field) => {
   const text = String(value ?? '')
   return type === 'long'
     ? html`<label>${label} <textarea name="${name}" required>${text}</textarea></label>`
-    : html`<label>${label} <input name="${name}" type="${type}" value="${text}" required></label>`
+    : html`<label>${label} <input name="${name}" type="${type}" value="${text}" required${hasFocus && html` autofocus`}></label>`
 }
 /** Sent to the page that it is on. */
 export const form = (button: string, fields: Html[]) =>

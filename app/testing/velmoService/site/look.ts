@@ -27,6 +27,7 @@ nav { display: flex; flex-wrap: wrap; gap: 4px 16px; margin: 8px 0 20px }
 form, li, table, .notice { border: 1px solid var(--line); border-radius: 12px; background: var(--card) }
 form, .notice { display: grid; gap: 14px; margin: 12px 0; padding: 16px }
 form.bare { display: inline; padding: 0; border: 0; background: none }
+fieldset { display: grid; gap: 8px; border: 1px solid var(--line); border-radius: 8px; padding: 12px }
 label { display: grid; gap: 4px; font-weight: 550 }
 label.tick { display: flex; align-items: center; gap: 8px; font-weight: 400 }
 label.tick select { margin-left: auto }

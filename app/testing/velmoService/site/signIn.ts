@@ -22,7 +22,7 @@ export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'si
     return redirect('/account/desktop-done', cookies)
   }
   const credentials = ({ fields }: Visit) => [
-    field({ label: 'E-mail', name: 'email', type: 'email', value: fields.email }),
+    field({ label: 'E-mail', name: 'email', type: 'email', value: fields.email, hasFocus: true }),
     field({ label: 'Password', name: 'password', type: 'password', value: '' }),
   ]
   /** The other form goes on with the same. */
