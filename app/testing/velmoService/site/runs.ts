@@ -22,5 +22,5 @@ const row = (run: Run) => html`<tr>
 <td>${run.reported_at.slice(0, 16).replace('T', ' ')}</td>
 <td>${String(run.run_summary ?? run.run_category ?? 'A run')}</td>
 <td>${String(run.run_outcome).replaceAll('_', ' ')}</td>
-<td>${inDollars(Number(run.run_billed_usd_micros) / 1_000_000)}</td>
+<td>${inDollars(Number(run.run_billed_usd_micros ?? 0) / 1_000_000)}</td>
 </tr>`
