@@ -41,7 +41,7 @@ export const createServiceCall = ({ settings, debug }: Dependencies) => {
   return { callApi }
 }
 
-const NOT_REACHED = { ok: false, transport: true, error: unreachable('VelmoLink') } as const
+export const NOT_REACHED = { ok: false, transport: true, error: unreachable('VelmoLink') } as const
 
 export const bearer = (apiKey: string) => ({ authorization: `Bearer ${apiKey}` })
 

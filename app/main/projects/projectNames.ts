@@ -28,7 +28,7 @@ export const projectLabels = (cache: ProjectsCache | null) => {
 }
 
 /** The name by which a task is asked for, here and in a model's prompt. */
-export const qualifiedName = (label: string, name: string) => withoutLineBreaks(`${label}/${name}`)
+export const qualifiedName = (label: string, name: string) => `${label}/${withoutLineBreaks(name)}`
 
 /** Other accounts choose names too, and a name must not write lines of its own into a prompt. */
 export const withoutLineBreaks = (name: string) => name.replace(/[\n\v\f\r\x85\u2028\u2029]+/g, ' ')

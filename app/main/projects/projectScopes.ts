@@ -31,10 +31,10 @@ export const skillProjects = (
   { projectId, platform }: ProjectScope,
 ): Project[] => [
   ...ownProject(cache, projectId),
-  ...usableProjects(cache, platform, projectId).sort(
-    (a, b) => rankOf(a) - rankOf(b) || byName(a, b),
-  ),
+  ...usableProjects(cache, platform, projectId).sort(byAccess),
 ]
+/** Own ones first. */
+export const byAccess = (a: Project, b: Project) => rankOf(a) - rankOf(b) || byName(a, b)
 const rankOf = ({ access }: Project) => lookUp(ACCESS_RANK, access) ?? 9
 const ACCESS_RANK = { own: 1, shared: 2, public: 3 }
 
