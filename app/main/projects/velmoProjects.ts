@@ -7,6 +7,10 @@ import { createProjectsCache } from './projectsCache'
 import { createProjectsSync } from './projectsSync'
 import { projectsView } from './projectsView'
 import { createAskService } from './service/askService'
+import { createLearnedSkills } from './service/learnedSkills'
+import { createProjectConnections } from './service/projectConnections'
+import { createSkills } from './service/skills'
+import { createTasks } from './service/tasks'
 import { syncUntilReviewed, type UntilReviewed } from './syncUntilReviewed'
 import { writeTarget } from './writeTarget'
 
@@ -32,7 +36,7 @@ export const createVelmoProjectsController = ({
   const ask = createAskService({ callApi, debug })
   const cache = createProjectsCache({ userDataPath, debug })
   const { load } = cache
-  const { sync, setCurrent, clear } = createProjectsSync({
+  const { sync, doSync, setCurrent, clear } = createProjectsSync({
     cache,
     callApi,
     ask,
@@ -48,6 +52,17 @@ export const createVelmoProjectsController = ({
   const findWriteTarget = async (projectId: string | null = null) =>
     writeTarget(await load(), projectId, settings.getNonSecret().velmoAccountEmail)
 
+  const { searchSkills, readSkills, listSkills } = createSkills({ ask, platform })
+  const { saveLearnedSkill, findLearnedSkill } = createLearnedSkills({
+    ask,
+    cache,
+    doSync,
+    listSkills,
+    writeTarget: findWriteTarget,
+    debug,
+  })
+  const { createTask, readTask } = createTasks({ ask, cache, sync })
+
   return {
     sync,
     syncUntilReviewed: (options?: UntilReviewed) =>
@@ -58,6 +73,14 @@ export const createVelmoProjectsController = ({
     currentProjectId: async () => (await load())?.currentProjectId ?? null,
     setCurrent,
     listForUi: async () => projectsView(await load(), platform),
+    saveLearnedSkill,
+    searchSkills,
+    readSkills,
+    listSkills,
+    createTask,
+    readTask,
+    findLearnedSkill,
     writeTarget: findWriteTarget,
+    ...createProjectConnections({ ask }),
   }
 }
