@@ -27,6 +27,16 @@ export const text = z.string().catch('')
 export const textOrNull = z.string().nullable().catch(null)
 export const count = z.number().catch(0)
 export const flag = z.boolean().catch(false)
-export const listOf = <Item extends z.ZodType>(item: Item) => z.array(item).catch([])
+/** An odd item costs no other. */
+export const listOf = <Item extends z.ZodType>(item: Item) =>
+  z
+    .array(z.unknown())
+    .catch([])
+    .transform((items) =>
+      items.flatMap((one) => {
+        const { success, data } = item.safeParse(one)
+        return success ? [data] : []
+      }),
+    )
 /** Of the service's review. Null while that has not decided. */
 export const review = z.enum(['approved', 'rejected']).nullable().catch(null)

@@ -21,7 +21,7 @@ const ProjectSchema = z
     project_created_at: textOrNull,
     pending_count: count,
     rejected_count: count,
-    tasks: z.array(TaskSchema).default([]),
+    tasks: listOf(TaskSchema),
     skill_count: count,
     apis: listOf(z.custom<ApiSummary>((api) => typeof Object(api).api_id === 'string')),
     mcp_servers: listOf(
@@ -40,5 +40,5 @@ const ProjectSchema = z
 /** All that the account can read, as the service sends it. */
 export const SnapshotSchema = z.object({
   current_project_id: textOrNull,
-  projects: z.array(ProjectSchema).default([]),
+  projects: z.array(z.unknown()).default([]).pipe(listOf(ProjectSchema)),
 })
