@@ -1,8 +1,9 @@
+import { isRecord } from '../../shared/isRecord'
 import { qualifiedName, withoutLineBreaks } from '../projects/projectNames'
 import type { ApiSummary, McpSummary } from '../projects/projectsCache'
 import { hostOf, ownServerUrl } from './address'
 import type { ApiConnection, ConnectionBase, McpConnection, OperationSummary } from './connection'
-import { shortSummary } from './definitions'
+import { shortSummary, textOf } from './definitions'
 import { enabledToolOperations } from './mcp/toolOperations'
 import { apiOperations } from './webApi/apiOperations'
 
@@ -35,14 +36,19 @@ export const personalMcp = (entry: PersonalMcp): McpConnection => ({
   ops: enabledToolOperations(entry.tools),
 })
 
+export const OWN_LABEL = 'My connections'
+
 const ownPlace = ({ id, name }: Entry) => ({
-  key: qualifiedName('My connections', name),
+  key: qualifiedName(OWN_LABEL, name),
   ref: id,
   access: 'personal',
   projectId: null,
 })
 
-/** A connection of a project, before its operations are read from the service. */
+/**
+ * A connection of a project, before its operations are read from the service. Other accounts may have written it,
+ * so nothing in it is sure to be of its type.
+ */
 export const fromApiSummary = (
   api: ApiSummary,
   project: OfProject,
@@ -55,12 +61,12 @@ export const fromApiSummary = (
     auth_param: api.api_auth_param,
     auth_help: api.api_auth_help,
   }
-  const baseUrl = api.api_base_url ?? ''
+  const baseUrl = textOf(api.api_base_url)
   return {
     ...connectionBase(entry, baseUrl, { ...project, ref: `api:${entry.id}` }),
     kind: 'api',
     baseUrl,
-    ops: (api.operations ?? []).map((operation) => ({
+    ops: summariesIn(api.operations).map((operation) => ({
       ...summaryOf(operation),
       baseUrl: ownServerUrl(operation.base_url),
     })),
@@ -79,19 +85,27 @@ export const fromMcpSummary = (
     auth_param: server.mcp_server_auth_param,
     auth_help: server.mcp_server_auth_help,
   }
-  const url = server.mcp_server_url ?? ''
+  const url = textOf(server.mcp_server_url)
   return {
     ...connectionBase(entry, url, { ...project, ref: `mcp:${entry.id}` }),
     kind: 'mcp',
     url,
-    ops: (server.tools ?? []).map(summaryOf),
+    ops: summariesIn(server.tools).map(summaryOf),
   }
 }
 
-const summaryOf = ({ id, summary, effect }: { id: string; summary?: string; effect?: string }) => ({
+type Summary = { id: string; [member: string]: unknown }
+
+/** One without an id has no name to be asked for by. */
+const summariesIn = (list: unknown) =>
+  Array.isArray(list)
+    ? list.filter((item): item is Summary => isRecord(item) && textOf(item.id) !== '')
+    : []
+
+const summaryOf = ({ id, summary, effect }: Summary) => ({
   id: withoutLineBreaks(id),
   summary: shortSummary(summary),
-  effect: effect ?? 'write',
+  effect: textOf(effect) || 'write',
 })
 
 const connectionBase = (
@@ -101,10 +115,10 @@ const connectionBase = (
 ): ConnectionBase => ({
   ...place,
   id,
-  name: withoutLineBreaks(name),
-  description: description ?? '',
+  name: withoutLineBreaks(textOf(name)),
+  description: textOf(description),
   host: hostOf(address),
-  auth: auth ?? 'none',
-  authParam: auth_param || null,
-  authHelp: auth_help || null,
+  auth: textOf(auth) || 'none',
+  authParam: textOf(auth_param) || null,
+  authHelp: textOf(auth_help) || null,
 })
