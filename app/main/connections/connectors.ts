@@ -1,9 +1,12 @@
 import type { Credentials } from '../state/credentials'
 import type { Debug } from '../state/debugLog'
-import { createConnectionKeys } from './connectionKeys'
-import { createConnectionLists } from './connectionLists'
+import { type Account, createConnectionLists } from './lists/connectionLists'
+import { createEditableDefinition, type ReadProjectConnector } from './lists/editableDefinition'
+import { createRunConnections, type ReadConnectors } from './lists/runConnections'
+import { createConnectionKeys } from './saved/connectionKeys'
 import { createConnectorsFile } from './saved/connectorsFile'
 import { createGrants } from './saved/grants'
+import { createPersonalConnections } from './saved/personalConnections'
 
 export { connectionHosts } from './address'
 export { needsKey } from './auth'
@@ -17,6 +20,9 @@ export type Connectors = ReturnType<typeof createConnectorsController>
 type Dependencies = {
   userDataPath: string
   credentials: Pick<Credentials, 'saveApiKey' | 'readApiKey' | 'apiKeyFor' | 'remove'>
+  projects: { readConnectors: ReadConnectors; readProjectConnector: ReadProjectConnector }
+  /** Tells an MCP server that a sign-in is over. */
+  revokeSignIn: (owner: string, connection: { ref: string }) => Promise<unknown>
   /** As Node names it. */
   platform?: string
   debug?: Debug
@@ -26,17 +32,36 @@ type Dependencies = {
 export const createConnectorsController = ({
   userDataPath,
   credentials,
+  projects,
+  revokeSignIn,
   platform = process.platform,
   debug,
 }: Dependencies) => {
   const file = createConnectorsFile({ userDataPath, debug })
   const keys = createConnectionKeys({ credentials })
-  const { inScope, listAll } = createConnectionLists({ file, keys, platform })
+  const lists = createConnectionLists({ file, keys, platform })
+  const { inScope, listAll } = lists
+
+  /** Where the key may go is read from the connection as it is saved. */
+  const saveKeyByRef = async ({
+    ref,
+    secret,
+    ...account
+  }: Account & { ref: string; secret: string }) => {
+    const connection = (await listAll(account)).find((known) => known.ref === ref)
+    if (!connection) throw new Error('That connection is no longer available.')
+    return keys.saveKey(account.owner, connection, secret)
+  }
+
   return {
+    ...createPersonalConnections({ file, credentials, revokeSignIn, debug }),
     ...createGrants({ file, debug }),
     inScope,
     listAll,
+    ...createRunConnections({ lists, ...projects, debug }),
     ...keys,
+    saveKeyByRef,
+    ...createEditableDefinition({ file, lists, ...projects }),
     paths: { storePath: file.path },
   }
 }

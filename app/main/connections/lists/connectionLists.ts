@@ -1,12 +1,12 @@
-import { scopeProjects } from '../projects/projectScopes'
-import type { ProjectsCache } from '../projects/projectsCache'
-import { connectionHosts } from './address'
-import type { Connection, ListedConnection } from './connection'
-import type { ConnectionKeys } from './connectionKeys'
-import { personalApi, personalMcp } from './connectionRecords'
-import { tryOperation } from './operationInputs'
+import { scopeProjects } from '../../projects/projectScopes'
+import type { ProjectsCache } from '../../projects/projectsCache'
+import { connectionHosts } from '../address'
+import type { Connection, ListedConnection } from '../connection'
+import { personalApi, personalMcp } from '../connectionRecords'
+import { tryOperation } from '../operationInputs'
+import type { ConnectionKeys } from '../saved/connectionKeys'
+import type { ConnectorsFile } from '../saved/connectorsFile'
 import { projectConnections } from './projectConnections'
-import type { ConnectorsFile } from './saved/connectorsFile'
 
 /** Whose connections are wanted. Without a cache of projects these are only the user's own. */
 export type Account = { owner: string; cache: ProjectsCache | null }

@@ -1,7 +1,7 @@
-import type { Credentials } from '../state/credentials'
-import { connectionHosts } from './address'
-import { needsKey } from './auth'
-import type { ListedConnection } from './connection'
+import type { Credentials } from '../../state/credentials'
+import { connectionHosts } from '../address'
+import { needsKey } from '../auth'
+import type { ListedConnection } from '../connection'
 
 type Dependencies = { credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor'> }
 export type ConnectionKeys = ReturnType<typeof createConnectionKeys>

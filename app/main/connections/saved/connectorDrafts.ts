@@ -1,0 +1,89 @@
+import {
+  type ApiDraft,
+  ApiDraftSchema,
+  type McpDraft,
+  McpDraftSchema,
+} from '../../../shared/records/connectorDraft'
+import { newRecordId } from '../../state/recordId'
+import { savableAddress, withoutLastSlashes } from '../address'
+import { enabledToolOperations } from '../mcp/toolOperations'
+import { apiOperations } from '../webApi/apiOperations'
+import type { SavedApi, SavedMcp } from './connectorsFile'
+
+/** A new API as it is saved, and how many operations the agent may call. Fails where the user has to do more. */
+export const apiFromDraft = (draft: Partial<ApiDraft>) => {
+  const api = ApiDraftSchema.parse(draft)
+  const address = savableAddress(api.api_base_url)
+  if (!address) throw new Error('api_base_url_invalid')
+  const entry: SavedApi = {
+    id: newRecordId('papi'),
+    ...named(api.api_name, api.api_description),
+    base_url: withoutLastSlashes(address),
+    auth: api.api_auth,
+    auth_param: api.api_auth_param || null,
+    auth_help: api.api_auth_help || null,
+    spec: api.api_spec,
+    source_urls: api.api_source_urls,
+    notes: api.api_source_notes || null,
+    at: Date.now(),
+  }
+  const ops = apiOperations(entry.spec).filter(({ enabled }) => enabled).length
+  if (ops === 0) throw new Error('connectors: at least one operation must be ticked')
+  return { entry, ops }
+}
+
+/** The same for an MCP server and its tools. */
+export const mcpFromDraft = (draft: Partial<McpDraft>) => {
+  const server = McpDraftSchema.parse(draft)
+  const url = savableAddress(server.mcp_server_url)
+  if (!url) throw new Error('mcp_server_url_invalid')
+  const entry: SavedMcp = {
+    id: newRecordId('pmcp'),
+    ...named(server.mcp_server_name, server.mcp_server_description),
+    url,
+    auth: server.mcp_server_auth,
+    auth_param: server.mcp_server_auth_param || null,
+    auth_help: server.mcp_server_auth_help || null,
+    tools: server.mcp_server_tools.tools,
+    protocol_version: server.mcp_server_protocol_version,
+    at: Date.now(),
+  }
+  const tools = enabledToolOperations(entry.tools).length
+  if (tools === 0) throw new Error('connectors: at least one tool must be ticked')
+  return { entry, tools }
+}
+
+const named = (givenName: string, givenDescription: string) => {
+  const name = givenName.trim()
+  const description = givenDescription.trim()
+  if (!name || !description) {
+    throw new Error('connectors: a name and a description are required')
+  }
+  return { name, description }
+}
+
+/** All of a saved API, for the connection card. */
+export const draftFromApi = (api: SavedApi): ApiDraft =>
+  ApiDraftSchema.parse({
+    api_name: api.name,
+    api_description: api.description,
+    api_base_url: api.base_url,
+    api_auth: api.auth,
+    api_auth_param: api.auth_param,
+    api_auth_help: api.auth_help,
+    api_spec: api.spec,
+    api_source_urls: api.source_urls,
+    api_source_notes: api.notes,
+  })
+
+export const draftFromMcp = (server: SavedMcp): McpDraft =>
+  McpDraftSchema.parse({
+    mcp_server_name: server.name,
+    mcp_server_description: server.description,
+    mcp_server_url: server.url,
+    mcp_server_auth: server.auth,
+    mcp_server_auth_param: server.auth_param,
+    mcp_server_auth_help: server.auth_help,
+    mcp_server_tools: { tools: server.tools },
+    mcp_server_protocol_version: server.protocol_version,
+  })

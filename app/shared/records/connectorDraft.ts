@@ -1,0 +1,37 @@
+import { z } from 'zod'
+
+// What a definition leaves out counts as empty.
+const text = z.string().catch('')
+const textOrNull = z.string().nullable().catch(null)
+const auth = z.string().catch('none')
+
+/** The definition of a web API, as the connection card edits it and the service keeps it. */
+export const ApiDraftSchema = z.object({
+  api_name: text,
+  api_description: text,
+  api_base_url: text,
+  api_auth: auth,
+  api_auth_param: textOrNull,
+  api_auth_help: textOrNull,
+  /** An OpenAPI document, in which is ticked what the agent may do. */
+  api_spec: z.unknown().optional(),
+  api_source_urls: z.array(z.string()).catch([]),
+  api_source_notes: text,
+})
+export type ApiDraft = z.infer<typeof ApiDraftSchema>
+
+/** The same for an MCP server. */
+export const McpDraftSchema = z.object({
+  mcp_server_name: text,
+  mcp_server_description: text,
+  mcp_server_url: text,
+  mcp_server_auth: auth,
+  mcp_server_auth_param: textOrNull,
+  mcp_server_auth_help: textOrNull,
+  /** All that it has, in which is ticked what the agent may use. */
+  mcp_server_tools: z.looseObject({ tools: z.array(z.unknown()).catch([]) }).catch({ tools: [] }),
+  mcp_server_protocol_version: text,
+})
+export type McpDraft = z.infer<typeof McpDraftSchema>
+
+export type ConnectorDefinition = { type: 'api'; def: ApiDraft } | { type: 'mcp'; def: McpDraft }
