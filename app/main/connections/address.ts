@@ -7,20 +7,9 @@ export const hostOf = (address: string) => (URL.canParse(address) ? new URL(addr
 export const ownServerUrl = (address: unknown) => {
   if (typeof address !== 'string' || !URL.canParse(address)) return null
   const { protocol, href } = new URL(address)
-  return isWeb(protocol) ? withoutLastSlashes(href) : null
+  // Looks back so as not to try each place of a long row of slashes, which would hold up the program.
+  return /^https?:$/.test(protocol) ? href.replace(/(?<!\/)\/+$/, '') : null
 }
-
-/** An address in the form in which it is saved. Null for one with a password, which would lie there in the clear. */
-export const savableAddress = (address: string) => {
-  if (!URL.canParse(address)) return null
-  const { protocol, username, password, href } = new URL(address)
-  return isWeb(protocol) && !username && !password ? href : null
-}
-
-const isWeb = (protocol: string) => /^https?:$/.test(protocol)
-
-// Looks back so as not to try each place of a long row of slashes, which would hold up the program.
-export const withoutLastSlashes = (address: string) => address.replace(/(?<!\/)\/+$/, '')
 
 export const opBaseUrl = (
   connection: Pick<ApiConnection, 'baseUrl'>,

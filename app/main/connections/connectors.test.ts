@@ -8,7 +8,9 @@ import {
   todoDraft,
 } from '../../testing/connectors'
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
+import { resolveStepVias } from '../planner/planSteps'
 import type { ApiSummary, McpSummary } from '../projects/projectsCache'
+import { chatConnections } from './lists/chatConnections'
 
 const owner = 'ada@example.com'
 
@@ -185,4 +187,42 @@ test('a key is for the hosts that its connection calls when it is saved', async 
   await expect(saveKeyByRef({ ...key, ref: 'papi_gone' })).rejects.toThrow(
     new Error('That connection is no longer available.'),
   )
+})
+
+test('a plan names the operations of its steps exactly', async () => {
+  const { inScope } = await open()
+  const connections = chatConnections(await inScope(chat), 'Connections')
+  const routes = [
+    { connector: ' home/SHOP', operation: 'List' },
+    { connector: 'todo', operation: 'add' },
+    { connector: 'todo', operation: 'clear' },
+    { connector: 'Out', operation: 'list' },
+  ]
+  const steps = routes.map((via) => ({
+    title: '',
+    intent: '',
+    successCriterion: '',
+    destructive: false,
+    via,
+  }))
+  expect(resolveStepVias(steps, connections).map(({ via }) => via)).toEqual([
+    {
+      connector: 'Home/Shop',
+      operation: 'list',
+      kind: 'api',
+      name: 'Shop',
+      summary: 'List all',
+      effect: 'read',
+    },
+    {
+      connector: 'My connections/Todo',
+      operation: 'add',
+      kind: 'api',
+      name: 'Todo',
+      summary: 'Add a task',
+      effect: 'write',
+    },
+    null,
+    null,
+  ])
 })

@@ -19,7 +19,7 @@ export { apiOperations } from './webApi/apiOperations'
 export type Connectors = ReturnType<typeof createConnectorsController>
 type Dependencies = {
   userDataPath: string
-  credentials: Pick<Credentials, 'saveApiKey' | 'readApiKey' | 'apiKeyFor' | 'remove'>
+  credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor' | 'remove'>
   projects: { readConnectors: ReadConnectors; readProjectConnector: ReadProjectConnector }
   /** Tells an MCP server that a sign-in is over. */
   revokeSignIn: (owner: string, connection: { ref: string }) => Promise<unknown>
@@ -58,10 +58,10 @@ export const createConnectorsController = ({
     ...createGrants({ file, debug }),
     inScope,
     listAll,
-    ...createRunConnections({ lists, ...projects, debug }),
+    ...createRunConnections({ ...projects, lists, debug }),
     ...keys,
     saveKeyByRef,
-    ...createEditableDefinition({ file, lists, ...projects }),
+    ...createEditableDefinition({ ...projects, file, lists }),
     paths: { storePath: file.path },
   }
 }

@@ -49,6 +49,7 @@ export const createRunConnections = ({ lists, readConnectors, debug }: Dependenc
   const connectionByRef = async ({ ref, ...account }: Account & { ref: string }) => {
     const row = (await lists.listAll(account)).find((connection) => connection.ref === ref)
     if (!row) return null
+    // One of the user's own, of which all is known.
     if ('canTry' in row) return row
     const [connection] = await readOperations([row])
     return connection ? { ...row, ...connection } : null

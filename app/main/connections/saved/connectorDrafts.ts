@@ -5,20 +5,20 @@ import {
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
-import { savableAddress, withoutLastSlashes } from '../address'
+import { ownServerUrl } from '../address'
 import { enabledToolOperations } from '../mcp/toolOperations'
 import { apiOperations } from '../webApi/apiOperations'
 import type { SavedApi, SavedMcp } from './connectorsFile'
 
-/** A new API as it is saved, and how many operations the agent may call. Fails where the user has to do more. */
+/** An API as it is saved first, and how many operations the agent may call. Fails when something is missing. */
 export const apiFromDraft = (draft: Partial<ApiDraft>) => {
   const api = ApiDraftSchema.parse(draft)
-  const address = savableAddress(api.api_base_url)
-  if (!address) throw new Error('api_base_url_invalid')
+  const baseUrl = ownServerUrl(api.api_base_url)
+  if (!baseUrl || hasLogin(baseUrl)) throw new Error('api_base_url_invalid')
   const entry: SavedApi = {
     id: newRecordId('papi'),
     ...named(api.api_name, api.api_description),
-    base_url: withoutLastSlashes(address),
+    base_url: baseUrl,
     auth: api.api_auth,
     auth_param: api.api_auth_param || null,
     auth_help: api.api_auth_help || null,
@@ -35,12 +35,12 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
 /** The same for an MCP server and its tools. */
 export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   const server = McpDraftSchema.parse(draft)
-  const url = savableAddress(server.mcp_server_url)
-  if (!url) throw new Error('mcp_server_url_invalid')
+  const address = ownServerUrl(server.mcp_server_url)
+  if (!address || hasLogin(address)) throw new Error('mcp_server_url_invalid')
   const entry: SavedMcp = {
     id: newRecordId('pmcp'),
     ...named(server.mcp_server_name, server.mcp_server_description),
-    url,
+    url: new URL(server.mcp_server_url).href,
     auth: server.mcp_server_auth,
     auth_param: server.mcp_server_auth_param || null,
     auth_help: server.mcp_server_auth_help || null,
@@ -51,6 +51,12 @@ export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   const tools = enabledToolOperations(entry.tools).length
   if (tools === 0) throw new Error('connectors: at least one tool must be ticked')
   return { entry, tools }
+}
+
+/** It would be saved in the clear. */
+const hasLogin = (address: string) => {
+  const { username, password } = new URL(address)
+  return username !== '' || password !== ''
 }
 
 const named = (givenName: string, givenDescription: string) => {
