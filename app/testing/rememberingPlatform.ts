@@ -82,8 +82,8 @@ export const rememberingPlatform = () => {
       handle: (channel: string, handler: RequestHandler) => handlers.set(channel, handler),
     }),
     shell: createPart<Platform['shell']>('shell', {
-      openExternal: async (address: string) => {
-        asked.push(['shell.openExternal', address])
+      openExternal: async (...given: unknown[]) => {
+        asked.push(['shell.openExternal', ...given])
       },
     }),
     Menu,

@@ -53,7 +53,8 @@ export interface Platform {
 }
 
 export interface Shell {
-  openExternal(address: string): Promise<void>
+  /** Without `activate`, macOS leaves the browser behind. */
+  openExternal(address: string, options?: { activate: boolean }): Promise<void>
   /** Answers an error text, empty when the folder is open. */
   openPath(path: string): Promise<string>
   /** Shows the file selected in its folder. */
