@@ -1,0 +1,40 @@
+import { createKeyboardHandOver } from '../../computerUse/keyboardHandOver'
+import type { InputAction } from '../../input/inputAction'
+import type { ActionCtx } from './actionCtx'
+
+const MOST_LOGGED_WINDOWS = 24
+
+/** Gives the keyboard to the application that the keys of a batch are for. Answers why not, or null. */
+export const createTypingGate = (ctx: ActionCtx) => {
+  const { windowManager, assertTurn, debug } = ctx
+  const handOverKeyboard = createKeyboardHandOver(ctx)
+
+  const logWindows = async () => {
+    const windows = (await windowManager.listOpenWindows())
+      .slice(0, MOST_LOGGED_WINDOWS)
+      .map(({ owner, title, minimized }) => ({ owner, title, min: minimized }))
+    debug('input.windowList', { windows })
+  }
+
+  return async (actions: InputAction[], focusApp: string | null) => {
+    const keys = summarizeKeyboardActions(actions)
+    if (keys.length === 0) return null
+    await logWindows()
+    const { ok, error, mode, handedTo } = await handOverKeyboard(focusApp)
+    debug('input.foreground', { ok, error, focusBy: mode, target: focusApp, handedTo, keys })
+    if (ok) return null
+    // What stands in the way may be the user's doing.
+    assertTurn()
+    const front = await windowManager.nativeActiveWindow()
+    const holder = front?.title || front?.frontmostApp
+    const place = holder ? ` (keyboard focus is on ${holder})` : ''
+    return `Couldn't put keyboard focus on ${focusApp ?? 'the target app'} to type${place}. Click into it first, then type.`
+  }
+}
+
+/** The keys of a batch as the log may know them: no text, and no single key, which may be a letter of one. */
+const summarizeKeyboardActions = (actions: InputAction[]) =>
+  actions.flatMap((action) => {
+    if (action.type === 'typeText') return `typeText (${action.text.length} chars)`
+    return action.type === 'keyTap' ? action.type : []
+  })
