@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { exchange, isSendable, jsonBody } from '../platform/webRequest'
+import { exchange, isSendable, jsonBody, parseAnswer } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { notSendable } from '../state/netError'
 import {
@@ -62,7 +62,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
         debug?.(`${debugTag}.transportError`, { ...summarizeError(error), attempt, timedOut })
         throw transportError(providerLabel)
       })
-      const json = parseJson(answer)
+      const json = parseAnswer(answer)
       if (res.ok) return { res, json }
 
       const { status, statusText } = res
@@ -92,14 +92,6 @@ export const retryDelayMs = (attempt: number) => 400 * attempt
 const isRetryable = (error: unknown) =>
   isModelError(error) &&
   (error.kind === 'transport' || (error.kind === 'api' && isRetryableStatus(error.status)))
-
-const parseJson = (text: string): unknown => {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}
 
 export const waitOrAbort = (ms: number, signal?: AbortSignal) =>
   sleep(ms, undefined, { signal }).catch(() => {})

@@ -5,3 +5,18 @@ export const untilAborted = (signal: AbortSignal, over?: AbortSignal) =>
     if (signal.aborted) fail()
     else signal.addEventListener('abort', fail, { once: true, signal: over })
   })
+
+/** What the work gives, unless the signal fires first. The work itself goes on. */
+export const unlessAborted = async <Value>(
+  signal: AbortSignal | undefined,
+  work: Value | Promise<Value>,
+) => {
+  if (!signal) return work
+  const over = new AbortController()
+  try {
+    return await Promise.race([work, untilAborted(signal, over.signal)])
+  } finally {
+    // Else the race would listen on, and keep the value in memory, for as long as the signal lives.
+    over.abort()
+  }
+}
