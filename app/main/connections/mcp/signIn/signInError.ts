@@ -1,0 +1,13 @@
+type Flags = {
+  /** The user did not want to. */
+  cancelled?: boolean
+  /** The sign-in has ended, and only the user can begin another. */
+  signedOut?: boolean
+  /** It may work later. */
+  transient?: boolean
+}
+/** Why a sign-in to an MCP server failed: a phrase that the user is shown. */
+export type SignInError = Error & Flags & { kind: 'oauth' }
+
+export const signInError = (message: string, flags: Flags = {}): SignInError =>
+  Object.assign(new Error(message), { kind: 'oauth' as const, ...flags })

@@ -1,0 +1,96 @@
+import { z } from 'zod'
+import { withoutKeys } from '../../../platform/webRequest'
+import { noAnswerCause } from '../../../state/netError'
+import type { SignInServer } from './discovery'
+import type { Registration } from './registration'
+import { signInError } from './signInError'
+import { OptionalText, postToService } from './signInService'
+
+/** An access token that ends so soon is renewed rather than sent. */
+const REFRESH_SKEW_MS = 60_000
+const SIGN_IN_ENDED = ['invalid_grant', 'invalid_client', 'unauthorized_client']
+
+/** Whom to ask for tokens, as whom, and what for. */
+type TokenSource = Registration &
+  Pick<SignInServer, 'issuer' | 'tokenEndpoint' | 'revocationEndpoint' | 'resource' | 'scope'>
+
+/** A sign-in as it is saved. */
+export type TokenRecord = TokenSource & {
+  accessToken: string
+  refreshToken: string | null
+  /** In milliseconds since 1970. Null for one that does not end. */
+  expiresAt: number | null
+}
+type Grant = { grant_type: string; redirect_uri?: string } & Record<string, string>
+
+const TokensSchema = z.object({
+  access_token: z.string().min(1),
+  refresh_token: OptionalText,
+  expires_in: z.unknown().optional(),
+  scope: OptionalText,
+})
+
+/** What a service gives for a grant: the code of a sign-in, or the refresh token of an earlier one. */
+export const requestTokens = async (
+  source: TokenSource & { refreshToken?: string | null },
+  grant: Grant,
+): Promise<TokenRecord> => {
+  const { clientId, clientSecret, resource, tokenEndpoint } = source
+  const secret = clientSecret && { client_secret: clientSecret }
+  const form = new URLSearchParams({ ...grant, client_id: clientId, resource, ...secret })
+  const { res, json, error, reason } = await postToService(tokenEndpoint, form).catch((error) => {
+    const cause = noAnswerCause(error)
+    throw signInError(`could not reach the server's sign-in (${cause})`, { transient: true })
+  })
+  const { data } = TokensSchema.safeParse(json)
+  if (!res.ok || !data) {
+    const { grant_type, redirect_uri, ...secrets } = grant
+    const isRefused = [400, 401].includes(res.status)
+    throw signInError(
+      `the server's sign-in refused (${withoutKeys(reason, { ...secrets, ...secret })})`,
+      { signedOut: isRefused && SIGN_IN_ENDED.includes(error ?? ''), transient: !isRefused },
+    )
+  }
+  return {
+    ...source,
+    scope: data.scope ?? source.scope,
+    accessToken: data.access_token,
+    // Only some services give a new one each time.
+    refreshToken: data.refresh_token ?? source.refreshToken ?? null,
+    expiresAt: endOf(data.expires_in),
+  }
+}
+const endOf = (expiresIn: unknown) => {
+  const seconds = Number.parseFloat(String(expiresIn))
+  return Number.isFinite(seconds) ? Date.now() + seconds * 1000 : null
+}
+
+/** Renews a sign-in. Of a service that gives new refresh tokens, the old one is of no use afterwards. */
+export const refresh = async (record: TokenRecord): Promise<TokenRecord> => {
+  const { refreshToken } = record
+  if (!refreshToken) {
+    throw signInError('the sign-in has ended and cannot be renewed', { signedOut: true })
+  }
+  return requestTokens(record, { grant_type: 'refresh_token', refresh_token: refreshToken })
+}
+
+export const isFresh = (
+  { accessToken, expiresAt }: Pick<TokenRecord, 'accessToken' | 'expiresAt'>,
+  now = Date.now(),
+) => Boolean(accessToken) && (!expiresAt || expiresAt - REFRESH_SKEW_MS > now)
+
+/** Withdraws a sign-in where it can be. Answers whether that worked, and never fails. */
+export const revoke = async (record: TokenRecord) => {
+  const { revocationEndpoint, refreshToken, accessToken, clientId, clientSecret } = record
+  if (!revocationEndpoint) return false
+  const form = new URLSearchParams({
+    token: refreshToken || accessToken,
+    token_type_hint: refreshToken ? 'refresh_token' : 'access_token',
+    client_id: clientId,
+    ...(clientSecret && { client_secret: clientSecret }),
+  })
+  return postToService(revocationEndpoint, form).then(
+    ({ res }) => res.ok,
+    () => false,
+  )
+}
