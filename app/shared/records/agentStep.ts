@@ -1,0 +1,100 @@
+import type { RunOutcome } from './conversation'
+import type { Plan } from './plan'
+import type { ConnectorApproval, PausePayload } from './runState'
+
+/** What a page asks of the agent in one chat: a goal, or the answer to the card on which the last step ended. */
+export type AgentStep = { conversationId: string } & Partial<Goal & PlanAnswer & PauseAnswer>
+
+type Goal = {
+  userText: string
+  /** Of a saved task whose instructions are the goal. */
+  invokedTaskId: string
+  /** Of the schedule that has started this, with the mark of this one start. */
+  scheduledTaskId: string
+  fireNonce: string
+  /** All approvals are granted in advance, for this step alone. */
+  autonomous: boolean
+  /** The same goal again, after its planning was stopped. */
+  resumePlanning: boolean
+}
+type PlanAnswer = {
+  approvePlan: boolean
+  /** What the plan does through connections, and the user wants done on the screen. */
+  offScreen: { connector: string; operation: string }[]
+  /** The change that the user wants. */
+  revisePlan: string
+  declinePlan: boolean
+}
+type PauseAnswer = {
+  approveAutomation: boolean
+  declineAutomation: boolean
+  userNote: string
+  /** The login may be used in all windows of the application. */
+  credentialScope: 'app'
+  connectorDecision: NonNullable<ConnectorApproval['decision']>
+  approvedActions: HeldAction[]
+}
+/** Something to be done on the desktop once the user allows it. The page hands it back as it came. */
+export type HeldAction = { type: string; [field: string]: unknown }
+
+/** How a step ended. */
+export type AgentStepResult =
+  FailedStep | ({ ok: true } & (Talk | Done | PlanCard | PausedPlanning | PauseCard))
+
+type FailedStep = {
+  ok: false
+  /** One sentence for the user. The chat has it too. */
+  error: string
+  errorCode?: 'stopped' | 'velmo_no_credits' | 'velmo_signed_out' | 'velmo_unverified' | null
+}
+type Talk =
+  | {
+      kind: 'message'
+      outcome?: RunOutcome
+      failureDetail?: string
+      /** The model has given the rest back to the user. */
+      handback?: true
+      handbackMessage?: string
+    }
+  | { kind: 'connectorSetup'; setup: ConnectorSetup }
+type Done = {
+  kind: 'done'
+  outcome?: 'done'
+  /** What the run leaves behind may serve later ones. */
+  recordable?: boolean
+  verifiedEvidence?: string | null
+  summary?: string
+}
+type PlanCard = {
+  kind: 'needsPlanApproval'
+  plan: Plan
+  /** The change whose planning was stopped. */
+  revisionStopped?: string
+  outOfCredits?: true
+}
+type PausedPlanning = {
+  kind: 'planningStopped'
+  goal: string
+  invokedTaskId?: string
+  scheduledTaskId?: string
+  autonomous?: true
+  outOfCredits?: true
+}
+type PauseCard = { kind: 'needsApproval'; actions: HeldAction[] } & Partial<PauseFields>
+type PauseFields =
+  | Exclude<PausePayload, { capContinue: unknown } | { pendingCallId: unknown }>
+  | { capContinue: { summary: string; continuations: number } }
+  | { safetyChecks: string[] }
+
+/** A connection that the chat is about to set up or to change. */
+export type ConnectorSetup = {
+  type: 'api' | 'mcp'
+  name: string
+  /** Documentation of an API. */
+  urls: string[]
+  /** The address of an MCP server. */
+  url: string
+  notes: string
+  /** The connection to change. Empty for a new one. */
+  existing: string
+}
