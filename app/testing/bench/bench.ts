@@ -5,10 +5,12 @@ import { benchChats } from './benchChats'
 import { benchOpening } from './benchOpening'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
+import { benchSchedules } from './benchSchedules'
 import { benchStart } from './benchStart'
 import { benchTurn } from './benchTurn'
 
 await benchChats()
+await benchSchedules()
 await benchStart()
 
 const shell = await startPlatform({}, '3840x2160')
