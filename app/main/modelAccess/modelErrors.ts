@@ -24,6 +24,9 @@ const REFUSED = ['refusal', 'content_filter']
 export const isModelError = (error: unknown): error is ModelError =>
   error instanceof Error && 'kind' in error
 
+/** The user has ended the run, or this part of it. */
+export const isStop = (error: unknown) => isModelError(error) && error.kind === 'stopped'
+
 /** Nothing can be sent with these settings. */
 export const configError = (message: string): ModelError =>
   Object.assign(new Error(message), { kind: 'config' as const })
