@@ -8,11 +8,14 @@ import { benchMcpAnswer } from './benchMcpAnswer'
 import { benchOpening } from './benchOpening'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
+import { benchProjects } from './benchProjects'
 import { benchSchedules } from './benchSchedules'
+import { benchSiteWindow } from './benchSiteWindow'
 import { benchStart } from './benchStart'
 import { benchTurn } from './benchTurn'
 
 await benchChats()
+await benchProjects()
 await benchSchedules()
 await benchApiCall()
 await benchMcpAnswer()
@@ -20,6 +23,7 @@ await benchStart()
 
 const shell = await startPlatform({}, '3840x2160')
 await benchOpening(shell)
+await benchSiteWindow(shell)
 await benchBridge(shell)
 await benchPointer(shell)
 await benchPicture(shell)
