@@ -81,7 +81,8 @@ type PausedPlanning = {
   outOfCredits?: true
 }
 type PauseCard = { kind: 'needsApproval'; actions: HeldAction[] } & Partial<PauseFields>
-type PauseFields =
+/** What the page needs for the card. */
+export type PauseFields =
   | Exclude<PausePayload, { capContinue: unknown } | { pendingCallId: unknown }>
   | { capContinue: { summary: string; continuations: number } }
   | { safetyChecks: string[] }

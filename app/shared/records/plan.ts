@@ -43,7 +43,7 @@ type RunProgress = {
   interruptions: number
   actionsExecuted: number
   displayKey: string
-  launched: { app: string; ok: boolean; matched: string | null }
+  launched: { app: string; ok: boolean; matched: boolean }
   browser: string
   activeApp: string
   pendingFacts: PendingFacts

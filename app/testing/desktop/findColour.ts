@@ -3,8 +3,8 @@ import type { NativeImage, Point } from '../../main/platform/desktop'
 /** Colours still count as the same after a change of size. */
 const SAME_BELOW = 60
 
-/** The middle of all that has a colour such as "#ff0000", or null. */
-export const findColour = (image: NativeImage, colour: string): Point | null => {
+/** The middle of all that has a colour such as "#ff0000", or null where hardly anything has it. */
+export const findColour = (image: NativeImage, colour: string, minPixels = 1): Point | null => {
   const { width } = image.getSize()
   const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) =>
     Number.parseInt(colour.slice(at, at + 2), 16),
@@ -17,7 +17,7 @@ export const findColour = (image: NativeImage, colour: string): Point | null => 
     xs.push((at / 4) % width)
     ys.push(Math.floor(at / 4 / width))
   }
-  return xs.length > 0 ? { x: middleOf(xs), y: middleOf(ys) } : null
+  return xs.length >= minPixels ? { x: middleOf(xs), y: middleOf(ys) } : null
 }
 
 /** Between the outermost, but for a few that may belong to something else. */
