@@ -115,7 +115,7 @@ test('a server is saved into a project of the account, and changed there', async
   const { ref } = await ask('save', { type: 'mcp', def, key: 'marked-key', target })
   await waitUntil('the review', async () => (await ask('list')).connections.length > 0)
   expect(await ask('editOnSite', { ref })).toEqual({ ok: true })
-  await desktop.waitForWindow('Edit MCP server')
+  await desktop.waitForWindow('Notes')
   expect(await ask('existing', { name: 'notes' })).toMatchObject({
     ref,
     target,

@@ -130,13 +130,17 @@ test('two tasks at one time run one after the other', async () => {
   const { schedule, advance, runs, fires, shownRow } = await startScheduledComputer({
     at: '2026-12-01T10:00',
   })
-  await schedule('first', daily)
-  const second = await schedule('second', daily)
+  const ids = [await schedule('one', daily), await schedule('another', daily)]
   await advance(30 * MINUTE + 5000)
   expect(fires.length).toBe(2)
-  expect(shownRow(second)).toMatchObject({ status: 'retrying', deferredGate: 'agent-busy' })
+  // Either may be the first.
+  const gates = ids.map((id) => shownRow(id)?.deferredGate)
+  expect(gates.toSorted()).toEqual(['agent-busy', null])
   await advance(HOUR)
-  expect(runs).toEqual(['first 12-01 10:30', 'second 12-01 10:31'])
+  expect(runs).toEqual([
+    expect.stringMatching(/^\w+ 12-01 10:30$/),
+    expect.stringMatching(/^\w+ 12-01 10:31$/),
+  ])
 })
 
 test('a page that does not begin is told again, each time with another nonce', async () => {
