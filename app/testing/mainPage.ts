@@ -23,12 +23,14 @@ export const startMainPage = async () => {
   handleSettings(platform.app, shell, stores)
   handleChats(shell, stores)
 
-  const asked: AskedStep[] = []
+  const steps: AgentStep[] = []
+  const unanswered: AskedStep[] = []
   shell.pages.handle(
     IPC.Agent.Step,
     (step) =>
       new Promise<AgentStepResult>((answer, reject) => {
-        asked.push({ step, answer, fail: (message) => reject(new Error(message)) })
+        steps.push(step)
+        unanswered.push({ step, answer, fail: (message) => reject(new Error(message)) })
       }),
   )
   /** The agent writes into the chat itself. */
@@ -46,7 +48,9 @@ export const startMainPage = async () => {
       await desktop.waitForWindow('VelmoLink')
       return page
     },
-    nextStep: () => waitUntil('the page asks the agent', () => asked.shift()),
+    /** All that the page has asked of the agent so far. */
+    steps,
+    nextStep: () => waitUntil('the page asks the agent', () => unanswered.shift()),
     write,
     end,
   }

@@ -19,7 +19,7 @@ export const safetyQuestion = (
   reasons: safetyChecks,
   description:
     'Velmo paused before running this action so you can check it. Approving runs it and continues the task.',
-  body: () => html`${actions.map((action) => html`<p>• ${describeAction(action)}</p>`)}`,
+  body: () => html`<div>${actions.map((action) => html`<p>• ${describeAction(action)}</p>`)}</div>`,
   options: [goOn('Approve & run'), END_RUN],
 })
 
