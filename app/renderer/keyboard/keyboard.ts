@@ -6,7 +6,14 @@ import { isCovered, isFree, isTextField } from './whoHasIt'
 
 type Dependencies = Pick<
   PageState,
-  'busy' | 'planning' | 'card' | 'draft' | 'isWriting' | 'openChatId' | 'isCreditsPopupShown'
+  | 'busy'
+  | 'planning'
+  | 'card'
+  | 'draft'
+  | 'isWriting'
+  | 'openChatId'
+  | 'railView'
+  | 'isCreditsPopupShown'
 >
 
 /** Where the keyboard is when the user has not put it somewhere themselves. */
@@ -56,7 +63,8 @@ export const createKeyboard = (state: Dependencies) => {
     if (hasAnswer) giveIf(() => !isInOtherField())
   })
   effect(() => {
-    if (state.openChatId.value) giveIf(() => !isInOtherField())
+    const isChatShown = state.openChatId.value && state.railView.value === 'chats'
+    if (isChatShown) giveIf(() => !isInOtherField())
   })
   // Menus and dialogs, which say it only to those who listen before them.
   for (const closing of ['close', 'toggle']) {
