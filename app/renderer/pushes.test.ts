@@ -16,7 +16,7 @@ const startPage = () => {
     return () => {}
   }) as DesktopAgent['on']
   const refresh = async () => {}
-  const acts = { refreshProjects: refresh, refreshScheduleList: refresh }
+  const acts = { refreshProjects: refresh, refreshScheduleList: refresh, runSchedule: refresh }
   listenToPushes({ state, chats: {} as Chats, ...acts, on })
   const tell = (channel: string, payload: unknown) => listeners[channel]?.(payload as never)
   return { state, tell }

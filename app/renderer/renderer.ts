@@ -20,7 +20,10 @@ import { listenToPushes } from './pushes'
 import { createPages } from './rail/pages'
 import { createRail } from './rail/rail'
 import { installRendererErrorReporting } from './rendererErrors'
+import { createScheduleDialog } from './schedules/editor/scheduleDialog'
 import { createScheduleActs } from './schedules/scheduleActs'
+import { createScheduledFires } from './schedules/scheduledFires'
+import { createSchedulePage } from './schedules/schedulePage'
 import { createSentWords } from './sentWords'
 import { createPageSettings } from './settings/pageSettings'
 import { startUp } from './startUp'
@@ -63,6 +66,8 @@ createPages(state)
 createKeyboard(state)
 createUpdateButton(state, { install: () => void invoke(IPC.Updater.Install) })
 
-const acts = { ...projectActs, ...scheduleActs, refreshAccount }
-listenToPushes({ state, chats, ...acts, on })
-void startUp({ state, chats, readSettings, ...acts, invoke })
+const acts = { ...projectActs, ...scheduleActs, refreshAccount, invoke }
+createSchedulePage(state, { ...acts, ...createScheduleDialog(state, acts) })
+const runSchedule = createScheduledFires({ state, chats, ...turn, invoke })
+listenToPushes({ state, chats, ...acts, runSchedule, on })
+void startUp({ state, chats, readSettings, ...acts })
