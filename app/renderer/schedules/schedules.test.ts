@@ -27,7 +27,7 @@ const row = (name: string) => page.getByRole('listitem').filter({ hasText: name 
 const asked = (call: string) =>
   service.requests.filter(({ method, path }) => `${method} ${path}` === call).length
 
-test('a page covers the chat, which keeps what was written', async () => {
+test('a page covers the chat, which keeps what was written, for as long as an account is there', async () => {
   await message.fill('Book a')
   await button('Schedule').click()
   await page.getByRole('heading', { name: 'Schedule' }).waitFor()
@@ -37,9 +37,12 @@ test('a page covers the chat, which keeps what was written', async () => {
   await press('n')
   expect(await message.inputValue()).toBe('Book an')
 
-  await button('Tasks').click()
+  await button('Schedule').click()
+  await button('+ Schedule a task').click()
+  await editor.waitFor()
   shell.pages.tell(IPC.Events.AuthState, { signedIn: false, email: '' })
-  await button('Tasks').waitFor({ state: 'hidden' })
+  await editor.waitFor({ state: 'hidden' })
+  expect(await button('Schedule').isVisible()).toBe(false)
   await press('d')
   expect(await message.inputValue()).toBe('Book and')
   const ann = { email: 'ann@velmo.test', balanceUsd: 5, emailVerified: true }
