@@ -49,9 +49,8 @@ test('a page covers the chat, which keeps what was written, for as long as an ac
   shell.pages.tell(IPC.Events.AuthState, { signedIn: true, ...ann })
 })
 
-test('a task is typed and scheduled without a mouse', async () => {
+test('a task is typed and scheduled, and made only once its time can come', async () => {
   await button('Schedule').click()
-  await press('Tab')
   await button('+ Schedule a task').press('Enter')
   await editor.getByText(/^Daily at/).waitFor()
   await page.locator('#scheduleCustomName').focus()
@@ -112,9 +111,10 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   // In review, it is in no project yet.
   await plants.getByTitle('Edit schedule…').click()
   await editor.getByText('Off here').waitFor()
-  expect(await page.locator('#scheduleCustomName').isVisible()).toBe(false)
-  await press('Escape')
+  await page.locator('#scheduleTimeInput').fill('07:15')
+  await press('Return')
   await editor.waitFor({ state: 'hidden' })
+  await plants.getByText('Weekly on Sunday at 7:15 AM').waitFor()
   await plants.getByTitle('Edit schedule…').click()
   await editor.getByRole('button', { name: 'Remove' }).click()
   await editor.getByText('Remove this schedule?').waitFor()

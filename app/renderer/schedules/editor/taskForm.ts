@@ -7,6 +7,11 @@ import type { Choices } from './choices'
 /** In the list of tasks: one that the user writes here. */
 const SCHEDULE_CUSTOM_TASK = '__custom__'
 
+export type SavedTask = {
+  taskId: string
+  /** What it is called while no project lists it. */
+  label?: string
+}
 export type TypedTask = {
   name: string
   instructions: string
@@ -26,6 +31,8 @@ export const createTaskForm = () => {
   })
   const { scheduleProjectSelect, scheduleTaskSelect } = fields
   let choices: Choices = { projects: [], targets: new Map() }
+  /** That of the schedule which is edited, when its project does not list it: it may still be in review. */
+  let unlisted: Option | null = null
 
   const target = () => choices.targets.get(scheduleProjectSelect.value) ?? null
   const showTyped = () => {
@@ -53,13 +60,13 @@ export const createTaskForm = () => {
     const isOfRow = ({ id }: Option) => id === row?.taskId
     const project = offered.projects.find(({ tasks }) => tasks.some(isOfRow))
     if (project) scheduleProjectSelect.value = project.id
-    // A task that is deleted, or still in review, is in no project. Its schedule keeps it all the same.
-    const unlisted = row && !project ? [{ id: row.taskId, name: row.label }] : []
-    showTasks([...tasksOfProject(), ...unlisted], row?.taskId)
+    unlisted = row && !project ? { id: row.taskId, name: row.label } : null
+    showTasks([...tasksOfProject(), ...(unlisted ? [unlisted] : [])], row?.taskId)
   }
-  /** The id of a saved task, or the one that was typed. */
-  const read = (): string | TypedTask => {
-    if (scheduleTaskSelect.value !== SCHEDULE_CUSTOM_TASK) return scheduleTaskSelect.value
+  const read = (): SavedTask | TypedTask => {
+    const { value: taskId } = scheduleTaskSelect
+    if (taskId === unlisted?.id) return { taskId, label: unlisted.name }
+    if (taskId !== SCHEDULE_CUSTOM_TASK) return { taskId }
     return {
       name: fields.scheduleCustomName.value.trim(),
       instructions: fields.scheduleCustomInstructions.value.trim(),

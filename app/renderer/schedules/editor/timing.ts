@@ -2,10 +2,7 @@ import type { SchedulePreset } from '../../../shared/records/schedulePreset'
 
 const HOUR_MS = 3_600_000
 
-/**
- * What the editor's fields hold, also those that the chosen repeat does not show. An end that is still to be
- * chosen is "".
- */
+/** What the editor's fields hold, also those that the chosen repeat does not show. */
 export type Timing = Required<SchedulePreset>
 
 /** Those of a preset. The others begin an hour from now, so that also a single run lies ahead. */
@@ -27,7 +24,7 @@ export const timingOf = (preset: SchedulePreset | null, now: Date): Timing => {
 }
 
 /** As date fields have it. That of `toISOString` would be the date in Greenwich. */
-export const localDateString = (date: Date) =>
+const localDateString = (date: Date) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')
