@@ -8,6 +8,7 @@ type Dependencies = Pick<
   PageState,
   | 'busy'
   | 'planning'
+  | 'driving'
   | 'card'
   | 'draft'
   | 'isWriting'
@@ -32,7 +33,9 @@ export const createKeyboard = (state: Dependencies) => {
     const hasWords = state.draft.value.text.trim() !== ''
     const isForField = hasWords && (state.card.value?.note || document.activeElement === chatInput)
     const option = decisionPanel.querySelector<HTMLElement>('[data-default]')
-    focus(isForField || !option ? chatInput : option)
+    const taker = isForField || !option ? chatInput : option
+    // A screen reader notices that the field is open only as it gets the keyboard.
+    if (!chatInput.readOnly || taker === option) focus(taker)
   }
   const announceCard = () => {
     const title = decisionPanel.querySelector('#decisionTitle')
@@ -47,7 +50,7 @@ export const createKeyboard = (state: Dependencies) => {
 
   effect(() => {
     // With each of them, a button that had the keyboard may have gone.
-    void [state.busy.value, state.planning.value, state.card.value]
+    void [state.busy.value, state.planning.value, state.driving.value, state.card.value]
     giveIf(isFree)
   })
   effect(() => {
