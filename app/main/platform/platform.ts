@@ -11,7 +11,7 @@ import type {
   WindowList,
 } from './desktop'
 import type { Dialog, Menus, Tray } from './menus'
-import type { PowerMonitor } from './powerMonitor'
+import type { PowerMonitor, PowerSaveBlocker } from './powerMonitor'
 import type { Partitions, SiteWindow, SiteWindowOptions } from './siteWindows'
 
 /**
@@ -38,6 +38,7 @@ export interface Platform {
   clipboard: Clipboard
   globalShortcut: GlobalShortcut
   powerMonitor: PowerMonitor
+  powerSaveBlocker: PowerSaveBlocker
   /** On macOS only. */
   systemPreferences?: SystemPreferences
 
