@@ -90,7 +90,11 @@ export interface Application {
     event: 'browser-window-focus',
     listener: (event: unknown, window: BrowserWindow | SiteWindow) => void,
   ): unknown
-  on(event: 'before-quit', listener: () => void): unknown
+  /** Whoever prevents it quits later instead, so it may come more than once. */
+  on(
+    event: 'before-quit',
+    listener: (event: Preventable & { readonly defaultPrevented: boolean }) => void,
+  ): unknown
   on(
     event: 'render-process-gone',
     listener: (event: unknown, page: WebContents, details: ProcessGone) => void,
