@@ -78,6 +78,8 @@ export interface Application {
   whenReady(): Promise<void>
   /** Announces itself, lets the windows close, and ends the process. */
   quit(): void
+  /** On macOS: ends the process at once, without a word. */
+  exit?(code: number): void
   /** On Windows and macOS: the program that opens such addresses. */
   getApplicationInfoForProtocol?(address: string): Promise<{ path: string }>
   /** On macOS, where a program can be in front without a window. */
