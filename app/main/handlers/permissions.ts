@@ -19,7 +19,7 @@ export const handlePermissions = (
   pages.handle(IPC.Tools.PermissionsStatus, permissions.readStatus)
   pages.handle(IPC.Tools.RequestAccessibility, permissions.requestAccessibility)
   pages.handle(IPC.Tools.RequestScreenRecording, permissions.requestScreenRecording)
-  pages.handle(IPC.Tools.OpenPrivacySettings, ({ pane }) => permissions.openPrivacySettings(pane))
+  pages.handle(IPC.Tools.OpenPrivacySettings, ({ pane }) => permissions.openMacPrivacyPane(pane))
   pages.handle(IPC.Tools.RevealPermissionApp, permissions.showApp)
   pages.handle(IPC.Tools.RestartApp, permissions.restart)
 }
@@ -32,7 +32,7 @@ const nothingToGrant = () => {
     readStatus: done,
     requestAccessibility: granted,
     requestScreenRecording: granted,
-    openPrivacySettings: done,
+    openMacPrivacyPane: done,
     showApp: () => ({ ok: false, error: "Couldn't locate the app bundle." }) as const,
     restart: done,
   }

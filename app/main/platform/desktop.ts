@@ -103,12 +103,15 @@ export type SystemWindow = {
   bounds?: Rectangle
 }
 
-/** What the user has granted on macOS, and what happens on their desktop there. */
-export interface SystemPreferences {
+/** What the user has granted on macOS. */
+export interface MacPermissions {
   /** Stays the same for as long as the program runs. */
   getMediaAccessStatus(medium: 'screen'): string
   /** The system asks the user only when told to prompt. */
   isTrustedAccessibilityClient(prompt: boolean): boolean
+}
+/** The same, and what happens on their desktop. */
+export interface SystemPreferences extends MacPermissions {
   /** Answers what ends it. */
   subscribeWorkspaceNotification(name: string, callback: () => void): number
   unsubscribeWorkspaceNotification(id: number): void

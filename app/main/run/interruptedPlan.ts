@@ -2,10 +2,7 @@ import type { Plan } from '../../shared/records/plan'
 import { addStepActivities, endOpenActivities } from './stepActivities'
 
 /** Without a report record the plan is of an earlier version, and nobody can tell how old its run is. */
-const isOpen = (
-  { approved, status, interruptedAt, warehouse }: Plan,
-  launchedAt: number,
-): boolean =>
+const isOpen = ({ approved, status, interruptedAt, warehouse }: Plan, launchedAt: number) =>
   approved &&
   status === 'running' &&
   !interruptedAt &&

@@ -90,7 +90,7 @@ test('the system is asked for the screen once, and a grant counts after a restar
 
 test('the list for the screen opens also where System Settings are of an earlier version', async () => {
   const { permissions, opened } = start({ isOldSystem: true })
-  expect(await permissions.openPrivacySettings('screen')).toEqual({ ok: true })
+  expect(await permissions.openMacPrivacyPane('screen')).toEqual({ ok: true })
   expect(opened).toEqual([
     'x-apple.systempreferences:com.apple.settings.PrivacySecurity.extension?Privacy_ScreenCapture',
     'x-apple.systempreferences:com.apple.preference.security?Privacy_ScreenCapture',

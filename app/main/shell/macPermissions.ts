@@ -1,6 +1,6 @@
 import { posix } from 'node:path'
 import type { MacPermissionStatus, PrivacyPane } from '../../shared/records/permissions'
-import type { SystemPreferences } from '../platform/desktop'
+import type { MacPermissions } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { thisProcess } from '../state/diagnostics/launchOrigin'
@@ -14,10 +14,7 @@ const SETTINGS_ADDRESSES = [
 ]
 
 type Dependencies = Pick<Platform, 'app' | 'shell' | 'screen' | 'screenshots'> & {
-  systemPreferences: Pick<
-    SystemPreferences,
-    'getMediaAccessStatus' | 'isTrustedAccessibilityClient'
-  >
+  systemPreferences: MacPermissions
   execPath?: string
   argv?: string[]
   reopen?: typeof reopenBundle
@@ -39,49 +36,51 @@ export const createMacPermissions = ({
   const platform = 'darwin'
   const bundlePath = posix.join(execPath, '../../..')
   const runtimeName = posix.basename(bundlePath, '.app')
-  const settingsName = app.isPackaged ? app.getName() : runtimeName
-  let isScreenRequested = false
+  const macPermissionTarget = {
+    settingsName: app.isPackaged ? app.getName() : runtimeName,
+    bundlePath,
+  }
+  let screenRecordingRequested = false
 
   const readStatus = (): MacPermissionStatus => {
     const userDataPath = app.getPath('userData')
-    const target = { settingsName, bundlePath }
     return {
       ok: true,
       platform,
       accessibilityTrusted: systemPreferences.isTrustedAccessibilityClient(false),
       screenRecordingStatus: systemPreferences.getMediaAccessStatus('screen'),
-      screenRecordingRequested: isScreenRequested,
+      screenRecordingRequested,
       startedBy: thisProcess(),
       isPackaged: app.isPackaged,
-      ...target,
+      ...macPermissionTarget,
       executablePath: execPath,
       userDataPath,
       hintSteps: app.isPackaged
-        ? permissionHints({ ...target, userDataPath })
-        : checkoutHints(target),
+        ? permissionHints({ ...macPermissionTarget, userDataPath })
+        : checkoutHints(macPermissionTarget),
     }
   }
 
-  const readScreenAccess = () => {
+  const getScreenRecordingAccess = () => {
     const screenRecordingStatus = systemPreferences.getMediaAccessStatus('screen')
     const granted = screenRecordingStatus === 'granted'
     return { ok: true, platform, granted, screenRecordingStatus } as const
   }
   const requestScreenRecording = async () => {
-    const access = readScreenAccess()
+    const access = getScreenRecordingAccess()
     if (access.granted) return access
-    if (!isScreenRequested) {
-      isScreenRequested = true
+    if (!screenRecordingRequested) {
+      screenRecordingRequested = true
       // Makes the system ask the user, and list the program. As a rule it fails, since nothing is granted yet.
       await screenshots
         .thumbnail(screen.getPrimaryDisplay(), { width: 1, height: 1 })
         .catch((error) => debug('permissions.screenRequest', summarizeError(error)))
     }
-    const { granted, ...after } = readScreenAccess()
+    const { granted, ...after } = getScreenRecordingAccess()
     return { ...after, granted, needsRestart: !granted }
   }
 
-  const openPrivacySettings = async (pane: PrivacyPane) => {
+  const openMacPrivacyPane = async (pane: PrivacyPane) => {
     const list = pane === 'screen' ? 'Privacy_ScreenCapture' : 'Privacy_Accessibility'
     for (const address of SETTINGS_ADDRESSES) {
       try {
@@ -101,7 +100,7 @@ export const createMacPermissions = ({
       return { ok: true, platform, granted } as const
     },
     requestScreenRecording,
-    openPrivacySettings,
+    openMacPrivacyPane,
     showApp: () => {
       shell.showItemInFolder(bundlePath)
       return { ok: true, bundlePath } as const
