@@ -11,7 +11,7 @@ import type {
   WindowList,
 } from './desktop'
 import type { Dialog, Menus, Tray } from './menus'
-import type { PowerMonitor } from './powerMonitor'
+import type { PowerMonitor, PowerSaveBlocker } from './powerMonitor'
 import type { Partitions, SiteWindow, SiteWindowOptions } from './siteWindows'
 
 /**
@@ -38,6 +38,7 @@ export interface Platform {
   clipboard: Clipboard
   globalShortcut: GlobalShortcut
   powerMonitor: PowerMonitor
+  powerSaveBlocker: PowerSaveBlocker
   /** On macOS only. */
   systemPreferences?: SystemPreferences
 
@@ -77,6 +78,8 @@ export interface Application {
   whenReady(): Promise<void>
   /** Announces itself, lets the windows close, and ends the process. */
   quit(): void
+  /** On macOS: ends the process at once, without a word. */
+  exit?(code: number): void
   /** On Windows and macOS: the program that opens such addresses. */
   getApplicationInfoForProtocol?(address: string): Promise<{ path: string }>
   /** On macOS, where a program can be in front without a window. */
@@ -89,7 +92,11 @@ export interface Application {
     event: 'browser-window-focus',
     listener: (event: unknown, window: BrowserWindow | SiteWindow) => void,
   ): unknown
-  on(event: 'before-quit', listener: () => void): unknown
+  /** Whoever prevents it quits later instead, so it may come more than once. */
+  on(
+    event: 'before-quit',
+    listener: (event: Preventable & { readonly defaultPrevented: boolean }) => void,
+  ): unknown
   on(
     event: 'render-process-gone',
     listener: (event: unknown, page: WebContents, details: ProcessGone) => void,

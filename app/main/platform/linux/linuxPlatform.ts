@@ -18,6 +18,7 @@ import { shell } from './shell'
 import { createSites } from './site/sites'
 import { createTrayClass } from './tray'
 import { globalShortcut } from './xlib/globalShortcut'
+import { powerSaveBlocker } from './xlib/powerSaveBlocker'
 import { screen } from './xlib/screen'
 import { screenshots } from './xlib/screenshots'
 import { createTerminalPaste } from './xlib/terminalPaste'
@@ -102,6 +103,7 @@ export const createLinuxPlatform = (): Platform => {
     clipboard,
     globalShortcut,
     powerMonitor,
+    powerSaveBlocker,
     screenshots,
     windowList,
     loadSyntheticInput,
