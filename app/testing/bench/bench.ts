@@ -4,8 +4,10 @@ import { benchAim } from './benchAim'
 import { benchApiCall } from './benchApiCall'
 import { benchBridge } from './benchBridge'
 import { benchChats } from './benchChats'
+import { benchFirstKey } from './benchFirstKey'
 import { benchMcpAnswer } from './benchMcpAnswer'
 import { benchOpening } from './benchOpening'
+import { benchPage } from './benchPage'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
 import { benchProjects } from './benchProjects'
@@ -24,6 +26,7 @@ await benchStart()
 await benchStoredChats()
 
 const shell = await startPlatform({}, '3840x2160')
+await benchFirstKey(shell)
 await benchOpening(shell)
 await benchSiteWindow(shell)
 await benchBridge(shell)
@@ -31,5 +34,6 @@ await benchPointer(shell)
 await benchPicture(shell)
 await benchAim(shell)
 await benchTurn(shell)
+await benchPage(shell)
 shell.end()
 process.exit()

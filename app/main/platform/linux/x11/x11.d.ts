@@ -126,6 +126,7 @@ declare module 'x11' {
   export const eventMask: Record<
     | 'FocusChange'
     | 'ButtonPress'
+    | 'KeyPress'
     | 'PropertyChange'
     | 'StructureNotify'
     | 'SubstructureNotify'
