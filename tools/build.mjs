@@ -43,6 +43,7 @@ export const buildProgram = async () => {
       entryPoints: {
         bridge: 'app/bridge/desktopAgent.ts',
         pageGuard: 'app/main/platform/linux/inPage/guard.ts',
+        siteGuard: 'app/main/platform/linux/inPage/siteGuard.ts',
         pageMenu: 'app/main/platform/linux/inPage/menu.ts',
       },
       outdir: 'dist',

@@ -11,6 +11,9 @@ export type ServiceAnswer = { ok: true; json: unknown } | ServiceFailure
 
 export const NOT_SIGNED_IN = { ok: false, error: 'Not signed in.' } as const
 
+/** With a sentence for the user. */
+export const failure = (error: string) => ({ ok: false, error }) as const
+
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH'
 type Limits = { timeoutMs?: number }
 export type CallApi = (

@@ -65,7 +65,7 @@ export const restoreControllerAfterRun = ({
   }
 }
 
-const bringOnScreen = (win: BrowserWindow) => {
+export const bringOnScreen = (win: Pick<BrowserWindow, 'isMinimized' | 'restore' | 'show'>) => {
   if (win.isMinimized()) win.restore()
   win.show()
 }

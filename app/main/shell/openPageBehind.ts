@@ -28,9 +28,10 @@ export const createOpenPageBehind = ({
     const front = await windowList.activeWindow({ accessibilityPermission: false }).catch(() => {})
     return isOwnProcess(front?.owner?.processId ?? 0)
   }
-  const comeBack = () => {
+  const comeBack = async () => {
     const window = getMainWindow()
-    if (!window || window.isDestroyed()) return
+    // The browser may have stayed behind, and the user gone on to another window of the program.
+    if (!window || window.isDestroyed() || (await isInFront())) return
     window.focus()
     app.focus?.({ steal: true })
   }

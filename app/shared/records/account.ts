@@ -1,3 +1,5 @@
+import { z } from 'zod'
+
 /** Who is signed in to the VelmoLink service, as the pages show it. */
 export type AuthState = SignedIn | SignedOut
 
@@ -17,9 +19,10 @@ type SignedOut = {
   autonomousMode?: false
 }
 
-/** The account as the service describes it. */
-export type VelmoUser = {
-  user_email?: string
-  user_email_verified?: boolean
-  user_credit_balance_usd?: number
-}
+/** The account as the service describes it. What is missing or of another kind, it did not say. */
+export const VelmoUserSchema = z.object({
+  user_email: z.string().regex(/\S/).optional().catch(undefined),
+  user_email_verified: z.boolean().optional().catch(undefined),
+  user_credit_balance_usd: z.number().optional().catch(undefined),
+})
+export type VelmoUser = z.infer<typeof VelmoUserSchema>

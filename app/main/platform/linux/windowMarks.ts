@@ -1,16 +1,22 @@
 /**
  * Every window opens on an empty page whose address holds the window's number. By that number its page
- * and its X window are found, and by the class those of another running copy are left alone.
+ * and its X window are found, and by the class those of another browser are left alone.
  */
-export const WINDOW_CLASS = `velmolink-${process.pid}`
+export const newWindowClass = () => `velmolink-${process.pid}-${++browsers}`
+let browsers = 0
+
+/** None comes twice: a window that was asked of a browser that ended may still come to the next one. */
+export const newWindowNumber = () => ++windows
+let windows = 0
+
 export const firstAddress = (windowNumber: number) => `data:text/html,w${windowNumber}`
 
 /** Undefined for a page that is none of ours. */
 export const numberOfPage = (address: string) => numberIn(/^data:text\/html,w(\d+)$/, address)
 
 /** From the property WM_CLASS, in which Chromium has made a name of the address. */
-export const numberOfXWindow = (wmClass: string) =>
-  numberIn(new RegExp(`^text_html,w(\\d+)\0${WINDOW_CLASS}\0$`), wmClass)
+export const numberOfXWindow = (wmClass: string, windowClass: string) =>
+  numberIn(new RegExp(`^text_html,w(\\d+)\0${windowClass}\0$`), wmClass)
 
 const numberIn = (pattern: RegExp, text: string) => {
   const number = pattern.exec(text)?.[1]

@@ -24,7 +24,7 @@ export const createCredits = ({ address, checkoutAddress }: Dependencies) => {
       body: html`<p>You have ${inDollars(account.balanceUsd)}.</p>
 <form method="post"><label>Add <select name="usd">
 ${AMOUNTS_USD.map((usd) => html`<option value="${String(usd)}">${inDollars(usd)}</option>`)}
-</select></label><button class="main">Go to the checkout</button></form>`,
+</select></label><button class="main" autofocus>Go to the checkout</button></form>`,
     }),
     'POST /account/billing': ({ account, fields }) => {
       const usd =
@@ -38,7 +38,7 @@ ${AMOUNTS_USD.map((usd) => html`<option value="${String(usd)}">${inDollars(usd)}
     'GET /checkout/*': ({ ids: [id] }) => ({
       title: 'Checkout',
       body: html`<p>This checkout takes no real money.</p>
-<form method="post"><button class="main">Pay ${inDollars(findPayment(id).usd)}</button></form>
+<form method="post"><button class="main" autofocus>Pay ${inDollars(findPayment(id).usd)}</button></form>
 <p><a href="${address}/account/billing">Cancel</a></p>`,
     }),
     'POST /checkout/*': ({ ids: [id] }) => {

@@ -8,7 +8,7 @@ export const ITEM_FORMS = {
   tasks: {
     kind: 'task',
     fields: (task: Json) => [
-      field({ label: 'Name', name: 'task_name', value: task.task_name }),
+      field({ label: 'Name', name: 'task_name', value: task.task_name, hasFocus: true }),
       field({
         label: 'What Velmo should do',
         name: 'task_instructions',

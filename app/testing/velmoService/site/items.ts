@@ -24,7 +24,7 @@ export const itemRoutes = ({ projects, items }: Dependencies): SiteRoutes => {
       return { project, item: item ?? refuse(404, `${kind}_not_found`) }
     }
     const view = (path: string, definition: Json, item?: Item): View => ({
-      title: item ? nameOf(item) : 'New task',
+      title: item ? nameOf(item) : 'A new task',
       body: html`${form('Save', fieldsOf(definition))}
 ${item && actionButton('Delete', `${path}/${folder}/${item.id}/delete`)}`,
     })

@@ -11,16 +11,21 @@ export const writePage = ({ title, body, status }: View, request: ReceivedReques
 <html lang="en" style="color-scheme: ${theme}">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
-<title>${title}</title>
 <style>${{ markup: STYLES }}</style>
 <header data-embed-header><h1>${title}</h1></header>
-<main>${body}</main>`
+<main>${body}</main>
+${SET_TITLE}`
   return {
     status,
     page: page.markup,
     headers: { 'set-cookie': `velmo_theme=${theme}; Path=/; SameSite=Lax` },
   }
 }
+
+/** Not before a field has the keyboard: who waits for the window can type at once. */
+const SET_TITLE = html`<script>
+requestAnimationFrame(() => { document.title = document.querySelector('h1').textContent })
+</script>`
 
 /** The program names it for the first page of a window. The cookie is for those that follow. */
 const themeOf = (request: ReceivedRequest) => {

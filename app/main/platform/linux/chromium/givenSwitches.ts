@@ -1,7 +1,9 @@
+const PORT = '--remote-debugging-port'
+
 /** Those of Chromium's switches that can be given to the program. Others would take away what protects its pages. */
 const ALLOWED = [
   // For its tests.
-  '--remote-debugging-port',
+  PORT,
   // For a graphics driver that leaves the window empty.
   '--disable-gpu',
   '--force-device-scale-factor',
@@ -9,3 +11,7 @@ const ALLOWED = [
 
 export const givenSwitches = (programArguments: string[]) =>
   programArguments.filter((argument) => ALLOWED.includes(argument.replace(/=.*/, '')))
+
+/** The same without the port, which only one browser can have. */
+export const sharedSwitches = (switches: string[]) =>
+  switches.filter((name) => !name.startsWith(PORT))

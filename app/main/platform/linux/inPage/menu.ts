@@ -2,8 +2,11 @@ import type { MenuLine } from '../menu/menu'
 import { latinKey, pressedAccelerator, shownAccelerator } from './accelerator'
 import { createMenuBar } from './menuBar'
 
-/** What the main process is told: a page has begun, a line was chosen, or Alt was pressed alone for so long. */
-export type MenuMessage = 'ready' | { chosen: number } | { altMs: number }
+/**
+ * What the main process is told: a page has begun, its menu has opened or closed, a line was chosen, or Alt
+ * was pressed alone for so long.
+ */
+export type MenuMessage = 'ready' | { isOpen: boolean } | { chosen: number } | { altMs: number }
 
 /**
  * Runs in every page before its own scripts, in a world that these cannot reach. It opens the application
@@ -22,7 +25,7 @@ const choose = (number: number) => {
   menuBar.close()
   tell({ chosen: number })
 }
-const menuBar = createMenuBar(choose)
+const menuBar = createMenuBar({ choose, toggled: (isOpen) => tell({ isOpen }) })
 const toggle = () => {
   if (menuBar.isOpen()) menuBar.close()
   else if (menu.length > 0) menuBar.open(menu)
@@ -45,6 +48,8 @@ const take = (event: Event) => {
   event.stopImmediatePropagation()
 }
 const pressed = (event: KeyboardEvent) => {
+  // A page could press keys of its own making.
+  if (!event.isTrusted) return
   const keys = pressedAccelerator(event)
   const command = commandOf(keys)
   // Alt counts as held while it is pressed itself.
@@ -57,6 +62,7 @@ const pressed = (event: KeyboardEvent) => {
   else menuBar.press(latinKey(event))
 }
 const released = (event: KeyboardEvent) => {
+  if (!event.isTrusted) return
   if (event.key === 'Alt' && altSince !== undefined) tell({ altMs: performance.now() - altSince })
   altSince = undefined
   if (taken.delete(event.code)) take(event)

@@ -11,8 +11,13 @@ const itemAt = ({ target }: Event) =>
   target instanceof Element ? target.closest<HTMLElement>('[tabindex]') : null
 const isTitle = (item: HTMLElement) => item.ariaHasPopup === 'menu'
 
+type Dependencies = {
+  choose: (number: number) => void
+  toggled: (isOpen: boolean) => void
+}
+
 /** The application menu over the page's top edge, which the page neither sees nor styles. */
-export const createMenuBar = (choose: (number: number) => void) => {
+export const createMenuBar = ({ choose, toggled }: Dependencies) => {
   const host = document.createElement('velmolink-menu')
   const root = host.attachShadow({ mode: 'closed' })
   const sheet = new CSSStyleSheet()
@@ -30,11 +35,13 @@ export const createMenuBar = (choose: (number: number) => void) => {
     document.documentElement.append(host)
     dialog.showModal()
     itemsOf(bar)[0]?.focus()
+    toggled(true)
   }
   const close = () => {
     if (!isOpen()) return
     dialog.close()
     host.remove()
+    toggled(false)
   }
   const showState = (lines: MenuLine[]) => {
     for (const { number, type, enabled, checked, submenu } of lines) {

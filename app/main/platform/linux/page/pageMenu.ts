@@ -2,7 +2,7 @@ import type { Session } from '../chromium/devTools'
 import type { MenuMessage } from '../inPage/menu'
 import type { LinuxMenu } from '../menu/menu'
 import type { EditCommand, MenuWindow } from '../menu/standardItems'
-import type { Run } from './programPage'
+import type { Run } from './pageScripts'
 
 /** Ample time for a message from the page. */
 const ON_THE_WAY_MS = 50
@@ -18,6 +18,7 @@ type Options = {
 export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Options) => {
   /** Reaches the script that draws it, a new one for each load of the page. */
   let run: Run = () => {}
+  let isOpen = false
 
   const show = () => run(`showMenu(${JSON.stringify(getMenu()?.lines ?? [])})`)
   const edit = (command: EditCommand) => {
@@ -29,10 +30,13 @@ export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Op
   const receive = async (text: string, runThere: Run) => {
     run = runThere
     const message: MenuMessage = JSON.parse(text)
-    if (message === 'ready') show()
+    if (message === 'ready') {
+      isOpen = false
+      show()
+    } else if ('isOpen' in message) isOpen = message.isOpen
     else if ('chosen' in message) getMenu()?.choose(message.chosen, { ...window, edit })
     // With the mouse, Alt moves the window or the like.
     else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) run('toggleMenu()')
   }
-  return { show, receive }
+  return { show, receive, isOpen: () => isOpen }
 }

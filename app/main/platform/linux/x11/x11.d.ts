@@ -87,6 +87,16 @@ declare module 'x11' {
     ResizeWindow(window: number, width: number, height: number): void
     MapWindow(window: number): void
     UnmapWindow(window: number): void
+    GetInputFocus(callback: Callback<{ focus: number }>): void
+    GetKeyboardMapping(firstCode: number, count: number, callback: Callback<number[][]>): void
+    GrabKey(
+      window: number,
+      ownerEvents: 0,
+      modifiers: number,
+      code: number,
+      pointerMode: 1,
+      keyboardMode: 1,
+    ): void
     SendEvent(to: number, propagate: 0, eventMask: number, event: Record<string, unknown>): void
     SendClientMessage(to: number, about: number, type: number, format: 32, data: number[]): void
   }
@@ -114,7 +124,11 @@ declare module 'x11' {
   }
 
   export const eventMask: Record<
-    'PropertyChange' | 'StructureNotify' | 'SubstructureNotify' | 'SubstructureRedirect',
+    | 'FocusChange'
+    | 'PropertyChange'
+    | 'StructureNotify'
+    | 'SubstructureNotify'
+    | 'SubstructureRedirect',
     number
   >
   export const createClient: (

@@ -2,12 +2,12 @@ import { chmod, mkdir } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../../../../testing/temporaryFolder'
-import { browserUser, createProfile, removeProfile } from './profile'
+import { browserUser, createBrowserFolder, removeBrowserFolder } from './browserFolder'
 
-const folderFor = (folders: string[]) => {
-  const profile = createProfile(folders)
-  onTestFinished(() => removeProfile(profile))
-  return dirname(profile)
+const folderFor = (places: string[]) => {
+  const folder = createBrowserFolder(undefined, places)
+  onTestFinished(() => removeBrowserFolder(folder))
+  return dirname(folder)
 }
 
 test('a folder that is missing, takes no files or has too long a name is passed over', async () => {

@@ -1,0 +1,26 @@
+import { createQueues } from '../state/files/queues'
+
+/** Answers null, with nothing done, when somebody has signed in or out in the meantime. */
+export type AccountChange = <Result>(change: () => Promise<Result>) => Promise<Result | null>
+export type AccountTurns = ReturnType<typeof createAccountTurns>
+
+/** Whatever changes who is signed in, or what is known of them, waits for its turn. */
+export const createAccountTurns = () => {
+  const inQueue = createQueues()
+  let signInsAndOuts = 0
+
+  const inTurn = <Result>(change: () => Promise<Result>) => inQueue('account', change)
+
+  return {
+    inTurn,
+    /** To be asked before a request, for what its answer is going to change. */
+    asOfNow: (): AccountChange => {
+      const before = signInsAndOuts
+      return (change) => inTurn(async () => (signInsAndOuts === before ? change() : null))
+    },
+    /** Lets go of all that was asked for until now. */
+    noteSignInOrOut: () => {
+      signInsAndOuts += 1
+    },
+  }
+}

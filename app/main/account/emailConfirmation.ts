@@ -1,0 +1,53 @@
+import { z } from 'zod'
+import { VelmoUserSchema } from '../../shared/records/account'
+import { type CallApi, failure } from './serviceCall'
+import type { SignedInAccount } from './signedInAccount'
+import type { WelcomePage } from './welcomePage'
+
+/** An answer without them is as good. */
+const ConfirmedSchema = z
+  .object({
+    welcome_url: z.string().optional().catch(undefined),
+    user: VelmoUserSchema.optional().catch(undefined),
+  })
+  .catch({})
+
+type Dependencies = {
+  callApi: CallApi
+  welcomePage: WelcomePage
+  refreshAccount: SignedInAccount['refreshAccount']
+}
+
+/** An account shows with a code that its e-mail address is the user's own. */
+export const createEmailConfirmation = ({ callApi, welcomePage, refreshAccount }: Dependencies) => {
+  const post = async (route: string, body: object, sentenceFor: (status: number) => string) => {
+    const answer = await callApi('POST', route, body)
+    if (answer.ok) return answer
+    const { status, transport, error } = answer
+    if (status) return failure(sentenceFor(status))
+    return failure(transport ? error : 'Sign in first.')
+  }
+
+  return {
+    verifyEmail: async (code: string) => {
+      const answer = await post('/api/auth/verify-email', { code }, (status) => {
+        if (status === 400) return "That code isn't right. Check the email and try again."
+        if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
+        return `Couldn't check the code (${status}).`
+      })
+      if (!answer.ok) return answer
+      const { welcome_url, user } = ConfirmedSchema.parse(answer.json)
+      welcomePage.open(welcome_url, user?.user_email)
+      await refreshAccount()
+      return { ok: true } as const
+    },
+    resendVerification: async () => {
+      const answer = await post('/api/auth/verify-email/resend', {}, (status) =>
+        status === 429
+          ? 'We sent a code a moment ago. You can ask for another in a minute.'
+          : `Couldn't send the email (${status}).`,
+      )
+      return answer.ok ? ({ ok: true } as const) : answer
+    },
+  }
+}

@@ -1,0 +1,186 @@
+import { expect, test, vi } from 'vitest'
+import { startAccount } from '../../testing/startAccount'
+import type { Disturbance } from '../../testing/velmoService/disturbances'
+import { waitUntil } from '../../testing/waitUntil'
+import { unreachable } from '../state/netError'
+
+const ME = 'GET /api/me'
+const REVOKE = 'POST /api/auth/desktop/revoke'
+const SIGNED_OUT = { signedIn: false, email: '', autonomousMode: false }
+
+const startSignedIn = async () => {
+  const started = await startAccount()
+  await started.signIn()
+  for (const list of [started.told, started.asked]) list.length = 0
+  return started
+}
+type Started = Awaited<ReturnType<typeof startSignedIn>>
+
+/** Leaves the service's next answer to a route on its way until the returned function is called. */
+const holdBack = ({ service }: Started, route: string) => {
+  const before = service.requests.length
+  const release = service.disturb(route, 'late')
+  const isAsked = () =>
+    waitUntil(`${route} is asked`, () =>
+      service.requests.slice(before).some(({ path }) => route.endsWith(path)),
+    )
+  return { isAsked, release }
+}
+
+test('the account is read anew, down to its last cent', async () => {
+  const { account, ann, told, clock, settings } = await startSignedIn()
+  ann.balanceUsd = 0
+  settings.setVelmoAccountEmail('')
+  expect(await account.refreshAccount()).toMatchObject({ ok: true })
+  const seen = { signedIn: true, email: ann.email, balanceUsd: 0, emailVerified: true }
+  expect(told).toEqual([seen])
+  expect([account.balanceUsd(), settings.getNonSecret().velmoAccountEmail]).toEqual([0, ann.email])
+  expect(clock.pendingTimers()).toBe(0)
+})
+
+test.each<{ what: string; answer: Disturbance; error: string }>([
+  { what: 'a fault', answer: { status: 503 }, error: 'VelmoLink account check failed (503).' },
+  { what: 'a redirect', answer: 'redirect', error: 'VelmoLink account check failed (307).' },
+  { what: 'half an answer', answer: 'cutOff', error: unreachable('VelmoLink') },
+  ...[undefined, null, [], {}, { user_email: null }, { user_email: ' ' }].map((json) => ({
+    what: `the answer ${JSON.stringify(json)}`,
+    answer: { json },
+    error: unreachable('VelmoLink'),
+  })),
+])('$what changes nothing about the account', async ({ answer, error }) => {
+  const { account, service, ann, settings, told } = await startSignedIn()
+  service.disturb(ME, answer)
+  expect(await account.refreshAccount()).toEqual({ ok: false, error })
+  expect(settings.getNonSecret().velmoAccountEmail).toBe(ann.email)
+  expect([told, account.balanceUsd()]).toEqual([[], 5])
+})
+
+test('without an account the pages hear just that', async () => {
+  const { account, told, asked } = await startAccount()
+  expect(await account.refreshAccount()).toEqual({ ok: false, signedIn: false })
+  await account.handleApiAuthFailure()
+  expect([told, asked]).toEqual([[{ signedIn: false, email: '' }], []])
+})
+
+test.each(['user', 'service'])(
+  'nothing is left of an account that the %s signs out',
+  async (who) => {
+    const started = await startSignedIn()
+    const { account, service, ann, settings, browser, told, asked, log, projects } = started
+    const apiKey = await settings.getApiKey('velmolink')
+    await account.openBilling()
+    projects.clear = async () => {
+      throw new Error('The disk has failed')
+    }
+    if (who === 'user') expect(await account.signOut()).toEqual({ ok: true })
+    else {
+      service.accounts.keys.withdrawAll(ann)
+      expect(await account.refreshAccount()).toEqual({ ok: false, signedOut: true })
+    }
+    expect(service.accounts.keys.find(apiKey)).toBeUndefined()
+    expect(await settings.getAll()).toMatchObject({ velmoSignedIn: false, velmoAccountEmail: '' })
+    expect(account.balanceUsd()).toBeNull()
+    expect(asked).toContain('schedules.clear')
+    expect(browser.cookies.size).toBe(0)
+    expect(browser.windows.every((window) => window.isDestroyed())).toBe(true)
+    expect(told).toContainEqual(SIGNED_OUT)
+    const reason = who === 'user' ? 'user' : 'apiAuthFailure'
+    expect(log).toContainEqual(['velmoAuth.signedOut', { reason }])
+  },
+)
+
+test('a silent service keeps nobody signed in, and the next sign-in waits its turn', async () => {
+  const started = await startSignedIn()
+  const { account, service, ann, browser, told, isLogged, signInOnSite } = started
+  const { timeout } = AbortSignal
+  const limits: number[] = []
+  vi.spyOn(AbortSignal, 'timeout').mockImplementation((ms) => {
+    limits.push(ms)
+    return timeout.call(AbortSignal, ms / 50)
+  })
+  service.disturb(REVOKE, 'late')
+  const signOut = account.signOut()
+  const signIn = account.signIn()
+  await signOut
+  vi.restoreAllMocks()
+  expect(limits).toEqual([15_000])
+  expect(isLogged('velmoAuth.keyRevokeFailed')).toBe(true)
+  expect(told).toEqual([SIGNED_OUT])
+
+  await signInOnSite(ann)
+  expect(await signIn).toMatchObject({ ok: true })
+  expect(browser.windows).toHaveLength(2)
+})
+
+test.each([
+  {
+    what: 'account',
+    isRefused: false,
+    ask: ({ account }: Started) => account.refreshAccount(),
+    route: ME,
+  },
+  {
+    what: 'refusal',
+    isRefused: true,
+    ask: ({ account }: Started) => account.refreshAccount(),
+    route: ME,
+  },
+  {
+    what: 'session for the site',
+    isRefused: false,
+    ask: ({ account, browser }: Started) => {
+      browser.cookies.clear()
+      return account.openBilling()
+    },
+    route: 'POST /api/auth/desktop/web-session',
+  },
+])('the $what of somebody who has left comes too late', async ({ isRefused, ask, route }) => {
+  const started = await startSignedIn()
+  const { account, service, ann, settings, browser, told, signIn } = started
+  const { isAsked, release } = holdBack(started, route)
+  if (isRefused) service.accounts.keys.withdrawAll(ann)
+  const late = ask(started)
+  await isAsked()
+  await account.signOut()
+  const ben = service.accounts.create('ben@velmo.test')
+  await signIn(ben)
+  const cookies = [...browser.cookies]
+  told.length = 0
+
+  release()
+  expect(await late).toMatchObject({ ok: false })
+  expect(told).toEqual([])
+  expect([...browser.cookies]).toEqual(cookies)
+  expect(browser.windows.every((window) => window.isDestroyed())).toBe(true)
+  const apiKey = await settings.getApiKey('velmolink')
+  expect(service.accounts.keys.find(apiKey)).toBe(ben)
+  expect(settings.getNonSecret().velmoAccountEmail).toBe(ben.email)
+})
+
+test('a sign-in that is still on its way ends with a sign-out', async () => {
+  const started = await startSignedIn()
+  const { account, settings, told, signIn } = started
+  await account.signOut()
+  const { isAsked, release } = holdBack(started, 'POST /api/auth/desktop/exchange')
+  const late = signIn()
+  await isAsked()
+  await account.signOut()
+  told.length = 0
+  release()
+  expect(await late).toEqual({ ok: false, cancelled: true })
+  expect([told, await settings.getApiKey('velmolink')]).toEqual([[], ''])
+})
+
+test('nothing of another account is left for the one that signs in', async () => {
+  const { service, settings, projects, asked, signIn } = await startSignedIn()
+  const hasProjects = async () => (await projects.status()).synced
+  expect(await hasProjects()).toBe(true)
+  // As when the system no longer lets it be read.
+  await settings.setApiKey('velmolink', '')
+  service.disturb('GET /api/projects/full', { status: 500 }, 2)
+  await signIn()
+  expect([await hasProjects(), asked.includes('schedules.clear')]).toEqual([true, false])
+  await settings.setApiKey('velmolink', '')
+  await signIn(service.accounts.create('ben@velmo.test'))
+  expect([await hasProjects(), asked.includes('schedules.clear')]).toEqual([false, true])
+})

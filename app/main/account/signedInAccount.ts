@@ -1,0 +1,80 @@
+import { VelmoUserSchema } from '../../shared/records/account'
+import { type Debug, summarizeError } from '../state/debugLog'
+import { unreachable } from '../state/netError'
+import type { Settings } from '../state/settings'
+import type { AccountState } from './accountState'
+import type { AccountTurns } from './accountTurns'
+import { type CallApi, failure, NOT_SIGNED_IN } from './serviceCall'
+
+/** The user waits for it, and nobody else can sign in before. */
+const REVOKE_TIMEOUT_MS = 15_000
+
+const NOBODY = { ok: false, signedIn: false } as const
+const SIGNED_OUT = { ok: false, signedOut: true } as const
+
+type Dependencies = {
+  settings: Pick<Settings, 'getNonSecret' | 'getApiKey'>
+  callApi: CallApi
+  turns: AccountTurns
+  state: Pick<AccountState, 'update' | 'signOut' | 'tellNobodySignedIn'>
+  debug?: Debug
+}
+export type SignedInAccount = ReturnType<typeof createSignedInAccount>
+
+/** Asks the service about the account that is signed in, and ends its stay. */
+export const createSignedInAccount = ({ settings, callApi, turns, state, debug }: Dependencies) => {
+  /** After the service has refused the key. */
+  const handleApiAuthFailure = async (change = turns.asOfNow()) => {
+    await change(async () => {
+      // Several requests may have met the same refusal, and the next account may be signing in by now.
+      if (await settings.getApiKey('velmolink')) await state.signOut('apiAuthFailure')
+    })
+  }
+
+  /** Undefined for an answer that broke off on its way. */
+  const readUser = (json: unknown) => {
+    const { data } = VelmoUserSchema.safeParse(json)
+    // The chats belong to the e-mail, and would be gone with it.
+    const isUsable = data?.user_email || !settings.getNonSecret().velmoAccountEmail
+    return isUsable ? data : undefined
+  }
+  const refreshAccount = async () => {
+    const change = turns.asOfNow()
+    const answer = await callApi('GET', '/api/me')
+    if (answer === NOT_SIGNED_IN) {
+      await change(async () => state.tellNobodySignedIn())
+      return NOBODY
+    }
+    if (!answer.ok) {
+      const { status, error } = answer
+      if (status !== 401) return failure(status ? checkFailed(status) : error)
+      await handleApiAuthFailure(change)
+      return SIGNED_OUT
+    }
+    const user = readUser(answer.json)
+    if (!user) return failure(unreachable('VelmoLink'))
+    try {
+      const isTold = await change(async () => {
+        state.update(user)
+        return true
+      })
+      return isTold ? ({ ok: true, user } as const) : NOBODY
+    } catch (error) {
+      return failure(summarizeError(error).message)
+    }
+  }
+
+  const signOut = () =>
+    turns.inTurn(async () => {
+      const route = '/api/auth/desktop/revoke'
+      const answer = await callApi('POST', route, undefined, { timeoutMs: REVOKE_TIMEOUT_MS })
+      if (answer.ok || answer.status) debug?.('velmoAuth.keyRevoked', {})
+      else if (answer.transport) debug?.('velmoAuth.keyRevokeFailed', { error: answer.error })
+      await state.signOut('user')
+      return { ok: true } as const
+    })
+
+  return { refreshAccount, signOut, handleApiAuthFailure }
+}
+
+const checkFailed = (status: number) => `VelmoLink account check failed (${status}).`

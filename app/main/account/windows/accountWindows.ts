@@ -1,0 +1,46 @@
+import type { SiteWindow } from '../../platform/siteWindows'
+import { bringOnScreen } from '../../shell/bringToFront'
+import { type AccountPage, createWindowOpener, type WindowDependencies } from './accountWindow'
+
+export type AccountWindows = ReturnType<typeof createAccountWindows>
+
+/** All windows of the service's site that are open, one for each purpose. */
+export const createAccountWindows = (dependencies: WindowDependencies) => {
+  const openWindow = createWindowOpener(dependencies)
+  const purposes = new Map<SiteWindow, string>()
+  const onTheirWay = new Set<string>()
+
+  /** Brings the window for a purpose to the front, or opens it unless that is being done already. */
+  const openOnce = async <Answer>(purpose: string, open: () => Promise<Answer>) => {
+    const [window] = [...purposes].find(([, other]) => other === purpose) ?? []
+    if (window) {
+      bringOnScreen(window)
+      window.focus()
+    }
+    if (window || onTheirWay.has(purpose)) return { ok: false, alreadyOpen: true } as const
+    onTheirWay.add(purpose)
+    try {
+      return await open()
+    } finally {
+      onTheirWay.delete(purpose)
+    }
+  }
+  const open = (purpose: string, page: AccountPage) => {
+    const window = openWindow(page)
+    purposes.set(window, purpose)
+    window.on('closed', () => purposes.delete(window))
+    return window
+  }
+
+  return {
+    openOnce,
+    open,
+    /** For a window that has gone on to what another purpose is about. */
+    setPurpose: (window: SiteWindow, purpose: string) => {
+      if (purposes.has(window)) purposes.set(window, purpose)
+    },
+    closeAll: () => {
+      for (const window of purposes.keys()) window.destroy()
+    },
+  }
+}

@@ -1,0 +1,75 @@
+import { escapeHtml } from '../../../shared/escapeHtml'
+
+type LoadFailure = {
+  url: string
+  description: string
+  /** The address is where a payment ends that went through. */
+  paid: boolean
+  dark: boolean
+}
+
+const PAID = {
+  heading: 'Payment received',
+  body: 'Your card was charged and the credits are on their way to your balance. Only the confirmation page failed to open, so you can close this window.',
+}
+const PLAIN = {
+  heading: "This page didn't load",
+  body: 'VelmoLink could not reach the address below. Check your internet connection, then try again.',
+}
+const LIGHT = {
+  ground: '#fbf7ef',
+  card: '#ffffff',
+  text: '#202523',
+  secondary: '#596764',
+  paid: '#55836a',
+  plain: '#b3452c',
+}
+const DARK = {
+  ground: '#202523',
+  card: '#2e3432',
+  text: '#f4e7cf',
+  secondary: 'rgba(244,231,207,0.6)',
+  paid: '#9dc4b1',
+  plain: '#e09a86',
+}
+
+/** The page in place of one that did not load. It has to do without the network and the program's own files. */
+export const loadFailureHtml = ({ url, description, paid, dark }: LoadFailure) => {
+  const { heading, body } = paid ? PAID : PLAIN
+  const colours = dark ? DARK : LIGHT
+  const address = escapeHtml(url)
+  return `<!doctype html>
+<html lang="en">
+<meta charset="utf-8">
+<title>${heading}</title>
+<style>
+  body {
+    min-height: 100vh; margin: 0; padding: 24px; box-sizing: border-box;
+    display: grid; place-items: center;
+    background: ${colours.ground}; color: ${colours.text}; font: 15px/1.5 system-ui, sans-serif;
+  }
+  main { max-width: 460px; padding: 28px; border-radius: 14px; background: ${colours.card}; }
+  h1 { display: flex; align-items: center; gap: 10px; margin: 0; font-size: 19px; }
+  h1::before {
+    content: ""; flex: none; width: 10px; height: 10px; border-radius: 50%;
+    background: ${paid ? colours.paid : colours.plain};
+  }
+  p { margin: 12px 0 16px; }
+  code {
+    display: block; padding: 10px 12px; border-radius: 8px; overflow-wrap: anywhere;
+    background: ${colours.ground}; color: ${colours.secondary}; font-size: 13px;
+  }
+  a {
+    display: inline-block; margin-top: 20px; padding: 8px 18px; border-radius: 8px;
+    background: #c2622d; color: #fff; font-weight: 600; text-decoration: none;
+  }
+  a:focus-visible { outline: 2px solid ${colours.text}; outline-offset: 2px; }
+</style>
+<main>
+  <h1>${heading}</h1>
+  <p>${body}</p>
+  <code>${address}${description && ` - ${escapeHtml(description)}`}</code>
+  ${paid ? '' : `<a href="${address}">Try again</a>`}
+</main>
+</html>`
+}

@@ -1,0 +1,40 @@
+const parse = (address: string) => (URL.canParse(address) ? new URL(address) : null)
+const hasScheme = (address: string, schemes: string[]) =>
+  schemes.includes(parse(address)?.protocol ?? '')
+
+/** Any other address could start any program of the computer. */
+export const isWebAddress = (address: string) => hasScheme(address, ['http:', 'https:'])
+
+/** What a page may have opened outside of its window. */
+export const mayOpenOutside = (address: string) =>
+  isWebAddress(address) || hasScheme(address, ['mailto:'])
+
+type SitePage = {
+  base: string
+  /** With its ids percent-encoded. */
+  path: string
+  query: Record<string, string>
+  darkMode: boolean
+}
+export const siteAddress = ({ base, path, query, darkMode }: SitePage) =>
+  `${base}${path}?${new URLSearchParams({ ...query, ...(darkMode && { theme: 'dark' }) })}`
+
+/** Where in the service's site an address leads, or null for anywhere else. */
+export const pathOnSite = (address: string, base: string) => {
+  const [url, site] = [parse(address), parse(base)]
+  return url && site && url.origin === site.origin ? url.pathname : null
+}
+
+/** Where the site sends a window in which somebody has signed in. */
+export const isDesktopDoneUrl = (address: string, base: string) =>
+  pathOnSite(address, base) === '/account/desktop-done'
+
+/** A sign-in there would give a session to the site only, and no key to the program. */
+export const isSiteSignInUrl = (address: string, base: string) =>
+  ['/account/sign-in', '/account/sign-up'].includes(pathOnSite(address, base) ?? '')
+
+/** Where a payment ends that went through. On any site: the service has named its own one to the payment provider. */
+export const isPaidReturnUrl = (address: string) => {
+  const url = parse(address)
+  return url?.pathname === '/account' && url.searchParams.get('paid') === '1'
+}

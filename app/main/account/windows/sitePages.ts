@@ -1,0 +1,52 @@
+import type { SiteWindow } from '../../platform/siteWindows'
+import type { Settings } from '../../state/settings'
+import type { AccountTurns } from '../accountTurns'
+import { serviceBase } from '../serviceCall'
+import type { AccountPage } from './accountWindow'
+import type { AccountWindows } from './accountWindows'
+import { openInBrowserScript } from './openInBrowserLink'
+import type { WatchSession } from './sessionWatch'
+import { siteAddress } from './siteAddresses'
+import type { SiteSession } from './siteSession'
+
+type Dependencies = {
+  settings: Pick<Settings, 'getNonSecret'>
+  windows: Pick<AccountWindows, 'openOnce' | 'open'>
+  turns: Pick<AccountTurns, 'asOfNow'>
+  siteSession: Pick<SiteSession, 'ensure'>
+  watchSession: WatchSession
+}
+type SitePage = Omit<AccountPage, 'address'> & {
+  purpose: string
+  /** With its ids percent-encoded. */
+  path: string
+  query?: Record<string, string>
+  onOpened: (window: SiteWindow, base: string) => void
+}
+export type OpenSitePage = ReturnType<typeof createSitePageOpener>
+
+/** Opens windows of the site in which the user is signed in already. */
+export const createSitePageOpener =
+  ({ settings, windows, turns, siteSession, watchSession }: Dependencies) =>
+  ({ purpose, path, query, onOpened, ...look }: SitePage) =>
+    windows.openOnce(purpose, async () => {
+      const change = turns.asOfNow()
+      const base = serviceBase(settings)
+      await siteSession.ensure(base)
+      const isOpen = await change(async () => {
+        const { darkMode } = settings.getNonSecret()
+        const address = siteAddress({ base, path, query: { embed: '1', ...query }, darkMode })
+        const window = windows.open(purpose, { address, ...look })
+        offerBrowser(window, base)
+        watchSession(window, { base, address })
+        onOpened(window, base)
+        return true
+      })
+      return isOpen ? ({ ok: true } as const) : ({ ok: false, signedOut: true } as const)
+    })
+
+const offerBrowser = ({ webContents }: SiteWindow, base: string) =>
+  webContents.on('did-finish-load', () => {
+    // Fails when the page has gone on meanwhile. The next one gets its own.
+    webContents.executeJavaScript(openInBrowserScript(base)).catch(() => {})
+  })

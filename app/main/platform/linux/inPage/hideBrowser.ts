@@ -1,0 +1,76 @@
+import { latinKey } from './accelerator'
+
+type Border = { openOutside?: (address: string) => void }
+
+const MIDDLE = 1
+const RIGHT = 2
+/** Others are those of mail programs and the like. */
+const BROWSERS_OWN = /^(https?|data|blob|javascript):$/
+
+const MODIFIER = /^(Control|Alt|AltGraph|Shift|Meta)$/
+const FUNCTION_KEY = /^F\d+$/
+const EDITING_KEY = /^([acvxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter)$/i
+
+/**
+ * To be called in every page before its own scripts: hides that the window is a browser's. The page's own
+ * listeners run all the same, so they must not ask whether an event's default was prevented.
+ */
+export const hideBrowser = () => {
+  const border = globalThis as Border
+  const openOutside = border.openOutside as (address: string) => void
+  delete border.openOutside
+
+  window.open = (address = 'about:blank') => {
+    openOutside(new URL(address, location.href).href)
+    return null
+  }
+  const openLink = (event: MouseEvent) => {
+    const { target, button, ctrlKey, shiftKey } = event
+    const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]')
+    if (!link || button === RIGHT) return
+    const isForWindow = button === MIDDLE || ctrlKey || shiftKey || opensWindow(link.target)
+    if (!isForWindow && BROWSERS_OWN.test(link.protocol)) return
+    refuse(event)
+    openOutside(link.href)
+  }
+  addEventListener('click', openLink, true)
+  addEventListener('auxclick', openLink, true)
+
+  addEventListener('contextmenu', refuse, true)
+  addEventListener('dragover', refuseDrop)
+  addEventListener('keydown', refuseShortcut, true)
+  addEventListener('wheel', refuseZoom, { capture: true, passive: false })
+}
+
+export const refuse = (event: Event) => event.preventDefault()
+
+/** The names of frames are targets, too. */
+const opensWindow = (target: string) =>
+  target !== '' &&
+  !/^_(self|parent|top)$/i.test(target) &&
+  !document.querySelector(`iframe[name="${CSS.escape(target)}"]`)
+
+/** Where nothing takes it, a file or an address would open in a window of the browser. */
+const refuseDrop = (event: DragEvent) => {
+  const { dataTransfer, target, defaultPrevented } = event
+  const takesText =
+    target instanceof Element && target.closest('input, textarea, [contenteditable]') !== null
+  if (!dataTransfer || defaultPrevented) return
+  if (takesText && !dataTransfer.types.includes('Files')) return
+  refuse(event)
+  dataTransfer.dropEffect = 'none'
+}
+
+/** Ctrl+N, F12 and their like would open parts of the browser. Keys for editing go on working. */
+const refuseShortcut = (event: KeyboardEvent) => {
+  const { ctrlKey, altKey, metaKey } = event
+  const key = latinKey(event)
+  const isShortcut = ctrlKey || altKey || metaKey || FUNCTION_KEY.test(key)
+  const isEditing = ctrlKey && !altKey && EDITING_KEY.test(key)
+  if (isShortcut && !isEditing && !MODIFIER.test(key)) refuse(event)
+}
+
+/** The browser would zoom the page and say so. */
+const refuseZoom = (event: WheelEvent) => {
+  if (event.ctrlKey) refuse(event)
+}

@@ -1,0 +1,231 @@
+import type { ServerResponse } from 'node:http'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { eventMask } from 'x11'
+import { startPlatform } from '../../../../testing/platform'
+import { HTML, siteWindow, startSite } from '../../../../testing/site'
+import { actUntil, waitUntil } from '../../../../testing/waitUntil'
+import type { SiteWindowOptions } from '../../siteWindows'
+import { connect } from '../x11/xServer'
+
+const slow: ServerResponse[] = []
+const site = await startSite({
+  '/': '<title>Home</title><input autofocus>',
+  '/slow': (_, response) => slow.push(response),
+  '/unwell': (_, response) => response.writeHead(502, HTML).end('<title>Unwell</title>'),
+  '/form': '<title>Form</title><form method="post" action="/sign-in"><button></button></form>',
+  '/sign-in': (_, response) => {
+    const cookie = 'code=secret; Path=/api/exchange; HttpOnly; Max-Age=60'
+    response.writeHead(303, { location: '/done', 'set-cookie': cookie }).end()
+  },
+  '/done': '<title>Done</title>',
+  '/links': `<title>Links</title>
+    <a target="_blank" href="/link"></a>
+    <a href="mailto:help@velmo.test"></a>
+    <form target="_blank" action="/form"></form>`,
+  '/frame': `<script>open('/from-frame')</script>`,
+})
+const { desktop, platform, openWindow, end } = await startPlatform()
+const partition = platform.session.fromPartition('persist:test')
+afterAll(async () => {
+  await partition.clearStorageData()
+  await end()
+  site.end()
+})
+
+const openSite = (title: string, more: Partial<SiteWindowOptions> = {}) => {
+  const window = new platform.BrowserWindow({ ...siteWindow(title, 'persist:test'), ...more })
+  const { webContents } = window
+  const events: unknown[][] = []
+  webContents.on('did-navigate', (_, ...told) => events.push(['there', ...told]))
+  webContents.on('did-fail-load', (_, ...told) => events.push(['failed', ...told]))
+  window.on('closed', () => events.push(['closed']))
+  onTestFinished(() => window.destroy())
+  return { window, webContents, events, run: webContents.executeJavaScript }
+}
+
+test('a window comes before its site, and takes the name of the page', async () => {
+  const { window, events, run } = openSite('Sign in')
+  const loading = window.loadURL(`${site.address}/slow`)
+  await desktop.waitForWindow('Sign in')
+  const response = await waitUntil('the request', () => slow.pop())
+  response.writeHead(200, HTML).end('<title>Slow</title>')
+  await loading
+  await desktop.waitForWindow('Slow')
+  // A bar of the browser's would take some of its height.
+  const seen = '({ name: document.title, innerWidth, innerHeight, isRobot: navigator.webdriver })'
+  expect(await run(`Promise.resolve(${seen})`)).toEqual({
+    ...{ name: 'Slow', innerWidth: 500, innerHeight: 400 },
+    isRobot: false,
+  })
+  await window.loadURL(`${site.address}/unwell`)
+  expect(events).toEqual([
+    ['there', `${site.address}/slow`, 200],
+    ['there', `${site.address}/unwell`, 502],
+  ])
+})
+
+test('a refused redirect leaves the page where it is, and its cookies with it', async () => {
+  const { window, webContents, events, run } = openSite('Redirect')
+  await window.loadURL(`${site.address}/form`)
+  const asked: unknown[] = []
+  webContents.on('will-navigate', (_, address) => asked.push(address))
+  webContents.on('will-redirect', (event, address) => {
+    asked.push(address)
+    event.preventDefault()
+  })
+  await run('document.forms[0].submit()')
+  const done = `${site.address}/done`
+  await waitUntil('it is refused', () => events.length === 2)
+  expect(asked).toEqual([`${site.address}/sign-in`, done])
+  expect(events[1]).toEqual(['failed', -3, 'ERR_ABORTED', done, true])
+  expect(await run('document.title')).toBe('Form')
+  const { get } = partition.cookies
+  expect(await get({ url: `${site.address}/api/exchange`, name: 'code' })).toMatchObject([
+    { value: 'secret', expirationDate: expect.closeTo(Date.now() / 1000 + 60, -2) },
+  ])
+  expect(await get({ url: site.address, name: 'code' })).toEqual([])
+})
+
+test('after a failed load the window shows what its owner puts there', async () => {
+  const { window, webContents, events } = openSite('Fails')
+  const closed = await startSite({})
+  closed.end()
+  const page = `data:text/html;charset=utf-8,${encodeURIComponent('<title>Didn’t load</title>')}`
+  webContents.on('did-fail-load', () => window.loadURL(page))
+  await expect(window.loadURL(`${closed.address}/`)).rejects.toThrow('ERR_CONNECTION_REFUSED')
+  await desktop.waitForWindow('Didn’t load')
+  expect(events).toEqual([
+    ['failed', -102, 'ERR_CONNECTION_REFUSED', `${closed.address}/`, true],
+    ['there', page, -1],
+  ])
+})
+
+test.each(['its button', 'its owner'])(
+  'a window over its parent has the input until it is closed by %s',
+  async (closer) => {
+    const { window: parent, page } = await openWindow('parent', '<input autofocus>')
+    onTestFinished(() => page.close())
+    const { window, run } = openSite('Child', { parent, modal: true })
+    await window.loadURL(site.address)
+    await desktop.waitForWindow('Home')
+    const { x, y } = parent.getBounds()
+    await desktop.ask('xdotool', 'mousemove', `${x + 5}`, `${y + 5}`, 'click', '1')
+    await desktop.waitForWindow('Home')
+    await actUntil(
+      'the child has a key',
+      () => desktop.ask('xdotool', 'key', 'a'),
+      () => run('document.querySelector("input").value'),
+    )
+    expect(await page.inputValue('input')).toBe('')
+
+    if (closer === 'its button') await desktop.ask('wmctrl', '-c', 'Home')
+    else window.destroy()
+    await desktop.waitForWindow('parent')
+    await actUntil(
+      'the parent has a key',
+      () => desktop.ask('xdotool', 'key', 'a'),
+      () => page.inputValue('input'),
+    )
+  },
+)
+
+test('Escape is told first, and reaches the page only when nobody takes it', async () => {
+  const { window, webContents, run } = openSite('Escape')
+  await window.loadURL(site.address)
+  await desktop.waitForWindow('Home')
+  await run(`keys = []; addEventListener('keydown', ({ key }) => keys.push(key))`)
+  let told = 0
+  webContents.on('before-input-event', (event, { type, key }) => {
+    expect([type, key]).toEqual(['keyDown', 'Escape'])
+    told += 1
+    if (told === 1) event.preventDefault()
+  })
+  await desktop.ask('xdotool', 'key', 'a', 'Escape', 'b')
+  await waitUntil('it is told', () => told === 1)
+  await desktop.ask('xdotool', 'key', 'Escape')
+  const keys = () => run('keys') as Promise<string[]>
+  await waitUntil('the page has it', async () => (await keys()).length === 3)
+  expect(await keys()).toEqual(['a', 'b', 'Escape'])
+})
+
+/** Counts what appears on the screen from now on, for however short a time. */
+const countNewWindows = async () => {
+  const { X, root } = await connect()
+  onTestFinished(() => X.terminate())
+  let count = 0
+  X.on('event', ({ name }) => {
+    if (name === 'MapNotify') count += 1
+  })
+  X.ChangeWindowAttributes(root, { eventMask: eventMask.SubstructureNotify })
+  return () => count
+}
+
+test('what would open a window is told as an address, and none appears', async () => {
+  const { window, webContents, run } = openSite('Opens')
+  const addresses: string[] = []
+  webContents.setWindowOpenHandler(({ url }) => {
+    addresses.push(url)
+    return { action: 'deny' }
+  })
+  await window.loadURL(`${site.address}/links`)
+  await desktop.waitForWindow('Links')
+  const countWindows = await countNewWindows()
+  await run(`open('/opened'); for (const link of document.links) link.click()`)
+  // A frame of another site has a process of its own.
+  await run(`document.body.append(document.createElement('iframe'))
+    document.querySelector('iframe').src = '${site.otherAddress}/frame'`)
+  await waitUntil('all are told', () => addresses.length === 4)
+  expect(countWindows()).toBe(0)
+
+  await run('document.forms[0].submit()')
+  await waitUntil('a form is told', () => addresses.length === 5)
+  expect(addresses).toEqual([
+    `${site.address}/opened`,
+    `${site.address}/link`,
+    'mailto:help@velmo.test',
+    `${site.otherAddress}/from-frame`,
+    `${site.address}/form?`,
+  ])
+})
+
+test('a page cannot press the keys of the application menu', async () => {
+  const { Menu } = platform
+  const clicks: string[] = []
+  const item = { label: 'New', accelerator: 'CmdOrCtrl+N', click: () => clicks.push('New') }
+  Menu.setApplicationMenu(Menu.buildFromTemplate([{ label: 'File', submenu: [item] }]))
+  const { window, run } = openSite('Menu')
+  await window.loadURL(site.address)
+  await desktop.waitForWindow('Home')
+  await run(`const key = { key: 'n', code: 'KeyN', ctrlKey: true, bubbles: true }
+    document.body.dispatchEvent(new KeyboardEvent('keydown', key))`)
+  await actUntil(
+    'the user can',
+    () => desktop.ask('xdotool', 'key', 'ctrl+n'),
+    () => clicks.length > 0,
+  )
+  expect(clicks).toEqual(['New'])
+})
+
+test('windows close once with their browser, and the next one opens', async () => {
+  const { window, events } = openSite('First')
+  await window.loadURL(site.address)
+  await desktop.waitForWindow('Home')
+  const processId = Number(await desktop.ask('xdotool', 'getactivewindow', 'getwindowpid'))
+  expect(platform.isOwnProcess(processId)).toBe(true)
+  const loading = window.loadURL(`${site.address}/slow`)
+  await waitUntil('the request', () => slow.pop())
+  process.kill(processId, 'SIGKILL')
+  await expect(loading).rejects.toThrow()
+  await waitUntil('it has closed', () => window.isDestroyed())
+  window.destroy()
+  expect(events.filter(([name]) => name === 'closed')).toHaveLength(1)
+  expect(platform.isOwnProcess(processId)).toBe(false)
+
+  const focused = new Promise((resolve) => {
+    platform.app.on('browser-window-focus', (_, window) => resolve(window))
+  })
+  const next = openSite('Next')
+  await next.window.loadURL(site.address)
+  await desktop.waitForWindow('Home')
+  expect(await focused).toBe(next.window)
+})
