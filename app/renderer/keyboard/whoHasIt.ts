@@ -1,6 +1,5 @@
-/** A dialog, a menu or a lock lies over the page: no key is meant for what is below. */
-export const isCovered = () =>
-  document.querySelector('dialog:modal, :popover-open, #appRoot[inert]') !== null
+/** A dialog or a menu lies over the page: no key is meant for what is below. */
+export const isCovered = () => document.querySelector('dialog:modal, :popover-open') !== null
 
 /** Letters typed there are text. A switch takes none. */
 export const isTextField = (target: EventTarget | null) =>
