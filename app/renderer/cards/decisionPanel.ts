@@ -9,7 +9,7 @@ import { dismissDecision } from './promptDecision'
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }
 
 /** The open question, right over the message field. */
-export const createDecisionPanel = (state: Pick<PageState, 'card' | 'isWriting'>) => {
+export const createDecisionPanel = (state: Pick<PageState, 'card'>) => {
   const { decisionPanel } = findElements({ decisionPanel: HTMLElement })
   /** Only then the keys are explained: after a click too, the card has the keyboard. */
   const usesKeys = signal(false)
@@ -35,13 +35,10 @@ export const createDecisionPanel = (state: Pick<PageState, 'card' | 'isWriting'>
     if (!state.card.value || isCovered() || isTextField(target)) return
     if (event.ctrlKey || event.altKey || event.shiftKey || event.metaKey) return
 
-    const isPress = key === ' ' || key === 'Enter'
-    // Held since before the card was there, or meant for a sentence, it answers nothing.
-    const isMeantElsewhere = repeat || state.isWriting.value
-    if (isPress && isMeantElsewhere && decisionPanel.contains(target as Node)) {
-      event.preventDefault()
-    }
-    if (key === 'Escape' && !repeat) dismissDecision(state)
+    // A key that is held was pressed for something else.
+    const isHeld = repeat && [' ', 'Enter', 'Escape'].includes(key)
+    if (isHeld) event.preventDefault()
+    else if (key === 'Escape') dismissDecision(state)
     if (step) {
       event.preventDefault()
       moveFocus(step)

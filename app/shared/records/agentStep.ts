@@ -81,10 +81,9 @@ export type PausedPlanning = {
   autonomous?: true
   outOfCredits?: true
 }
+export type PauseCard = { kind: 'needsApproval'; actions: HeldAction[] } & PauseFields
 /** What the run waits for. Where there are several, the page asks for the first of them. */
-export type PauseCard = {
-  kind: 'needsApproval'
-  actions: HeldAction[]
+export type PauseFields = {
   credentialDestination?: CredentialDestination
   credentialRequest?: { service: string }
   userActionRequest?: { action: string; choices?: string[] }
