@@ -30,6 +30,7 @@ const FOR_DEMO_AND_TESTS = {
   scrot: '/usr/bin/scrot',
   trayer: '/usr/bin/trayer',
   'dbus-daemon': '/usr/bin/dbus-daemon',
+  'python3-dbusmock': '/usr/lib/python3/dist-packages/dbusmock',
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
   'json-schema-test-suite': '/usr/share/json-schema-test-suite/tests/draft7',
 }

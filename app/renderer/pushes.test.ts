@@ -15,7 +15,9 @@ const startPage = () => {
     listeners[channel] = listener
     return () => {}
   }) as DesktopAgent['on']
-  listenToPushes({ state, chats: {} as Chats, refreshProjects: async () => {}, on })
+  const refresh = async () => {}
+  const chats = {} as Chats
+  listenToPushes({ state, chats, refreshProjects: refresh, openSettings: refresh, on })
   const tell = (channel: string, payload: unknown) => listeners[channel]?.(payload as never)
   return { state, tell }
 }

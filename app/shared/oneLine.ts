@@ -1,5 +1,5 @@
 /** A text on one line, without spare white space. */
-export const oneLine = (text?: string | null) => (text ?? '').replace(/\s+/g, ' ').trim()
+export const oneLine = (text?: string | null) => (text ?? '').replace(/[\s\x85]+/g, ' ').trim()
 
 /** The same, and cut where it is longer than its place. */
 export const shortLine = (text: string | null | undefined, maxChars: number) => {

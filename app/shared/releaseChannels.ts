@@ -38,6 +38,9 @@ export const RELEASE_CHANNELS: Readonly<Record<ReleaseChannel, Flavour>> = {
   },
 }
 
+/** The hosted service's site, as its users know it. */
+export const SITE_NAME = new URL(RELEASE_CHANNELS.prod.siteUrl).host
+
 /** Where a build finds its updates, and its users the installers. */
 export const feedUrl = (channel: ReleaseChannel) =>
   `${FILES_BASE_URL}/${RELEASE_CHANNELS[channel].r2Prefix}`

@@ -36,6 +36,8 @@ export const startProjects = async () => {
     calls: () => service.requests.map(({ method, path }) => `${method} ${path}`),
     signIn,
     signOut: () => settings.setApiKey('velmolink', ''),
+    /** What other parts of the account need too. */
+    parts,
     projects: createVelmoProjectsController({ ...parts, platform: 'darwin' }),
     cachePath: join(userDataPath, 'projectsCache.json'),
     logged,

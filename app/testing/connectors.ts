@@ -45,9 +45,12 @@ export const notesDraft: McpDraft = {
 }
 
 type Dependencies = Parameters<typeof createConnectorsController>[0]
+type Changes = Partial<Omit<Dependencies, 'projects'>> & {
+  projects?: Partial<Dependencies['projects']>
+}
 
 /** The connections of a user who is signed out, unless a test says what the service answers. */
-export const openConnectors = async (changes: Partial<Dependencies> = {}) => {
+export const openConnectors = async ({ projects, ...changes }: Changes = {}) => {
   const { userDataPath = await temporaryFolder() } = changes
   const log: unknown[][] = []
   const debug = (...line: unknown[]) => log.push(line)
@@ -56,8 +59,14 @@ export const openConnectors = async (changes: Partial<Dependencies> = {}) => {
   const connectors = createConnectorsController({
     userDataPath,
     credentials,
-    projects: { readConnectors: notSignedIn, readProjectConnector: notSignedIn },
-    revokeSignIn: async () => {},
+    projects: {
+      readConnectors: notSignedIn,
+      readProjectConnector: notSignedIn,
+      replaceProjectMcpTools: notSignedIn,
+      ...projects,
+    },
+    openExternal: async () => {},
+    appVersion: '1.2.3',
     debug,
     ...changes,
   })

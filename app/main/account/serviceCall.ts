@@ -14,8 +14,8 @@ export const NOT_SIGNED_IN = { ok: false, error: 'Not signed in.' } as const
 /** With a sentence for the user. */
 export const failure = (error: string) => ({ ok: false, error }) as const
 
-type Method = 'GET' | 'POST' | 'PUT' | 'PATCH'
-type Limits = { timeoutMs?: number }
+type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
+export type Limits = { timeoutMs?: number }
 export type CallApi = (
   method: Method,
   /** Begins with "/api/", with its ids percent-encoded. */

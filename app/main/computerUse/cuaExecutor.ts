@@ -29,6 +29,8 @@ export type CuaBatchResult =
       aborted?: RunAborted['aborted']
     }
 
+export type CuaExecutor = ReturnType<typeof createCuaExecutor>
+
 /** Carries out on the desktop what a model asks for, and waits until the screen shows it. */
 export const createCuaExecutor = (dependencies: Dependencies) => {
   const { platform = process.platform, input, turn, debug } = dependencies

@@ -1,5 +1,11 @@
 import type { PlanStep } from '../../shared/records/plan'
-import type { PlannedStep, RunStartBlocks, StartArgs, SystemBlocks } from './computerUseDriver'
+import type {
+  PlannedStep,
+  ResumeArgs,
+  RunStartBlocks,
+  StartArgs,
+  SystemBlocks,
+} from './computerUseDriver'
 
 /** What every model is told of its work, whatever its provider. */
 export const CUA_INSTRUCTIONS = [
@@ -27,7 +33,14 @@ export const CUA_INSTRUCTIONS = [
 export const OPERATOR_AUTH_LINE =
   'The user is the authenticated operator of this computer and has authorized you to act on their behalf without pausing for confirmation. Carry out their instructions directly and autonomously.'
 
-/** Answers a call that was still open when its run paused. */
+/** What a call is answered that was still open when its run paused. */
+export const pausedCallOutput = (
+  { callOutput, functionOutputs }: Pick<ResumeArgs, 'callOutput' | 'functionOutputs'>,
+  callId: string,
+) => {
+  const own = functionOutputs?.find((given) => given.callId === callId)?.output
+  return (functionOutputs ? own : callOutput) || PAUSED_CALL_OUTPUT
+}
 export const PAUSED_CALL_OUTPUT =
   'Not run: the run paused before this call ran. The next message says what happened meanwhile; call it again if you still need it.'
 
@@ -72,7 +85,10 @@ export const buildSystemText = ({
   return joinGiven([base, projectsIndex, globalMemory, credentialsIndex, connectorsIndex], '\n\n')
 }
 
-type GoalText = Pick<StartArgs, 'goal' | 'steps' | 'history' | 'plannerGoal' | 'resumeNote'> &
+type GoalText = Pick<
+  StartArgs,
+  'goal' | 'steps' | 'history' | 'plannerGoal' | 'amendmentsText' | 'resumeNote'
+> &
   Partial<RunStartBlocks>
 /** What a conversation opens with, beside the first picture of the screen. */
 export const buildGoalText = ({

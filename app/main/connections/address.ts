@@ -1,4 +1,4 @@
-import type { ApiConnection, ListedConnection, OperationSummary } from './connection'
+import type { ListedConnection, OperationSummary } from './connection'
 
 /** Empty for what is no address. */
 export const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : '')
@@ -11,13 +11,12 @@ export const ownServerUrl = (address: unknown) => {
   return /^https?:$/.test(protocol) ? href.replace(/(?<!\/)\/+$/, '') : null
 }
 
-export const opBaseUrl = (
-  connection: Pick<ApiConnection, 'baseUrl'>,
-  { baseUrl }: Pick<OperationSummary, 'baseUrl'>,
-) => baseUrl ?? connection.baseUrl
+/** Where an operation is called, or below what: its own address, else that of its connection. */
+export const opBaseUrl = (connection: ListedConnection, { baseUrl }: OperationSummary) =>
+  baseUrl ?? (connection.kind === 'api' ? connection.baseUrl : connection.url)
 
 export const opHost = (connection: ListedConnection, operation: OperationSummary) =>
-  connection.kind === 'api' ? hostOf(opBaseUrl(connection, operation)) : connection.host
+  hostOf(opBaseUrl(connection, operation))
 
 /** Every host that a connection calls, to which its key is pinned. That of its own address comes first. */
 export const connectionHosts = (connection: ListedConnection) => {

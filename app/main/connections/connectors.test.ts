@@ -191,7 +191,7 @@ test('a key is for the hosts that its connection calls when it is saved', async 
 
 test('a plan names the operations of its steps exactly', async () => {
   const { inScope } = await open()
-  const connections = chatConnections(await inScope(chat), 'Connections')
+  const connections = chatConnections(await inScope(chat))
   const routes = [
     { connector: ' home/SHOP', operation: 'List' },
     { connector: 'todo', operation: 'add' },

@@ -1,8 +1,16 @@
+import type { VelmoProjects } from '../projects/velmoProjects'
 import type { Credentials } from '../state/credentials'
 import type { Debug } from '../state/debugLog'
+import { createConnectionCalls } from './calls/connectionCalls'
+import { createTrials } from './calls/trials'
 import { type Account, createConnectionLists } from './lists/connectionLists'
-import { createEditableDefinition, type ReadProjectConnector } from './lists/editableDefinition'
-import { createRunConnections, type ReadConnectors } from './lists/runConnections'
+import { createEditableDefinition } from './lists/editableDefinition'
+import { createRunConnections } from './lists/runConnections'
+import { createSavedSignIns } from './mcp/savedSignIns'
+import { createSavedToolLists } from './mcp/savedToolLists'
+import { createServerHeaders } from './mcp/serverHeaders'
+import { createServerSignIn } from './mcp/signIn/serverSignIn'
+import { createToolLists } from './mcp/toolLists'
 import { createConnectionKeys } from './saved/connectionKeys'
 import { createConnectorsFile } from './saved/connectorsFile'
 import { createGrants } from './saved/grants'
@@ -10,19 +18,32 @@ import { createPersonalConnections } from './saved/personalConnections'
 
 export { connectionHosts } from './address'
 export { needsKey } from './auth'
+export { MAX_RESULT_CHARS } from './calls/answerText'
+export { opHash } from './calls/opHash'
 export { personalApi, personalMcp } from './connectionRecords'
 export { resolveConnection, resolveOperation } from './findConnection'
+export { mcpResultText } from './mcp/mcpResultText'
+export { tryOperation } from './operationInputs'
+export { indexText, plannerText, schemasText } from './promptBlocks'
 export { validateArgs } from './validateArgs'
 export { apiArgsSchema } from './webApi/apiArgsSchema'
 export { apiOperations } from './webApi/apiOperations'
+export { httpResultText } from './webApi/httpResultText'
+export { buildApiRequest } from './webApi/request/buildApiRequest'
+export { requestPreview } from './webApi/request/requestPreview'
+export { sendHttp } from './webApi/sendHttp'
 
 export type Connectors = ReturnType<typeof createConnectorsController>
 type Dependencies = {
   userDataPath: string
-  credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor' | 'remove'>
-  projects: { readConnectors: ReadConnectors; readProjectConnector: ReadProjectConnector }
-  /** Tells an MCP server that a sign-in is over. */
-  revokeSignIn: (owner: string, connection: { ref: string }) => Promise<unknown>
+  credentials: Credentials
+  projects: Pick<
+    VelmoProjects,
+    'readConnectors' | 'readProjectConnector' | 'replaceProjectMcpTools'
+  >
+  /** Shows an address in the user's own browser. */
+  openExternal: (address: string) => Promise<unknown>
+  appVersion: string
   /** As Node names it. */
   platform?: string
   debug?: Debug
@@ -33,7 +54,8 @@ export const createConnectorsController = ({
   userDataPath,
   credentials,
   projects,
-  revokeSignIn,
+  openExternal,
+  appVersion,
   platform = process.platform,
   debug,
 }: Dependencies) => {
@@ -41,6 +63,12 @@ export const createConnectorsController = ({
   const keys = createConnectionKeys({ credentials })
   const lists = createConnectionLists({ file, keys, platform })
   const { inScope, listAll } = lists
+
+  const signIns = createSavedSignIns({ credentials, keys, debug })
+  const { saveSignIn, signOut, forgetKey } = signIns
+  const { headersFor } = createServerHeaders({ signIns, keys, debug })
+  const { listMcpTools, fetchMcpTools } = createToolLists({ appVersion })
+  const calls = createConnectionCalls({ userDataPath, keys, headersFor, appVersion, debug })
 
   /** Where the key may go is read from the connection as it is saved. */
   const saveKeyByRef = async ({
@@ -54,14 +82,22 @@ export const createConnectorsController = ({
   }
 
   return {
-    ...createPersonalConnections({ file, credentials, revokeSignIn, debug }),
+    ...createPersonalConnections({ file, forgetKey, debug }),
     ...createGrants({ file, debug }),
     inScope,
     listAll,
     ...createRunConnections({ ...projects, lists, debug }),
-    ...keys,
+    hasKey: keys.hasKey,
+    saveKey: keys.saveKey,
     saveKeyByRef,
+    fetchMcpTools,
+    signIn: createServerSignIn({ file, openExternal, debug }),
+    saveSignIn,
+    signOut,
+    ...createSavedToolLists({ lists, keys, headersFor, listMcpTools, projects, debug }),
     ...createEditableDefinition({ ...projects, file, lists }),
+    ...calls,
+    ...createTrials({ ...calls, debug }),
     paths: { storePath: file.path },
   }
 }

@@ -1,20 +1,29 @@
 import { asRecord } from '../../shared/isRecord'
 import { lookUp } from '../../shared/lookUp'
+import { withoutLineBreaks } from '../projects/projectNames'
 import type { Connection } from './connection'
 import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
 import type { ToolOperation } from './mcp/toolOperations'
 import { apiArgsSchema } from './webApi/apiArgsSchema'
 import type { ApiOperation } from './webApi/apiOperations'
 
-type Operation = ApiOperation | ToolOperation
+export type Operation = ApiOperation | ToolOperation
 
 /** The JSON Schema of an operation's arguments. */
 export const opSchema = (connection: Connection, operation: Operation): Schema =>
   'inputSchema' in operation ? operation.inputSchema : apiArgsSchema(connection, operation)
 
+/** How much of it a model is shown. */
+export const MAX_SCHEMA_CHARS = 3000
+
+/** The same as a model reads it, on one line. */
+export const schemaText = (connection: Connection, operation: Operation) =>
+  withoutLineBreaks(JSON.stringify(opSchema(connection, operation)))
+
 /** An operation that can be tried without asking the user for anything: it only reads, and its definition has examples. */
-export const tryOperation = (connection: Connection) => {
-  const picks = connection.ops.flatMap((op) => {
+export const tryOperation = <Called extends Connection>(connection: Called) => {
+  const ops: Called['ops'][number][] = connection.ops
+  const picks = ops.flatMap((op) => {
     const args = op.effect === 'read' ? exampleArgs(connection, op) : null
     return args ? [{ op, args }] : []
   })

@@ -3,6 +3,9 @@ import type { MouseButton, Point } from '../platform/desktop'
 /** How much of a page one step of the wheel scrolls, and what macOS counts the wheel in. */
 export const SCROLL_PIXELS_PER_STEP = 100
 
+/** However long a model wants to wait after an action. */
+export const LONGEST_AFTER_MS = 10_000
+
 /** What the agent does with mouse and keyboard. Positions are pixels of the screenshot that it was shown. */
 export type InputAction = { afterMs?: number } & (
   | ({ type: 'clickAt' } & Place & Click)
@@ -32,5 +35,15 @@ export type DesktopPrimitive =
 
 /** Others find out where that is before mouse or keyboard come in. */
 type WithoutPlace =
-  | { type: 'aimClick'; target: string; button?: MouseButton; double?: boolean }
+  | {
+      type: 'aimClick'
+      target: string
+      button?: MouseButton
+      double?: boolean
+      surface?: ClickSurface
+      /** Nobody has named the surface. */
+      surfaceInferred?: true
+    }
   | { type: 'focusWindow'; appOrTitle: string }
+/** Where a target lies that is in no window. The Start menu is any list of all applications. */
+export type ClickSurface = 'taskbar' | 'dock' | 'start-menu' | 'desktop'

@@ -24,6 +24,9 @@ const REFUSED = ['refusal', 'content_filter']
 export const isModelError = (error: unknown): error is ModelError =>
   error instanceof Error && 'kind' in error
 
+/** The user has ended the run, or this part of it. */
+export const isStop = (error: unknown) => isModelError(error) && error.kind === 'stopped'
+
 /** Nothing can be sent with these settings. */
 export const configError = (message: string): ModelError =>
   Object.assign(new Error(message), { kind: 'config' as const })
@@ -55,6 +58,14 @@ export const isRefusal = (error: unknown) =>
   isModelError(error) &&
   error.kind === 'api' &&
   (error.status === 400 || REFUSED.includes(error.code ?? ''))
+
+/** The hosted service's account has no credits left. The same from a provider of the user's own is just an error. */
+export const isOutOfCredits = (error: unknown, { provider }: { provider: string }) =>
+  provider === 'velmolink' && isModelError(error) && error.kind === 'api' && error.status === 402
+
+/** The provider no longer knows the conversation, or does not take what comes next in it. */
+export const isConversationLost = (error: unknown): error is Error & ApiFailure =>
+  isModelError(error) && error.kind === 'api' && [400, 404].includes(error.status)
 
 /** What the body of a refusal says, whichever provider wrote it, without the keys of the request. */
 export const readRefusal = (json: unknown, headers: Record<string, string>) => {

@@ -27,3 +27,23 @@ test.each<{ answer: ModelAnswer; turn: object }>([
   expect(requests).toMatchObject([{ text: 'Press OK', body }])
   await expect(openAIToolTurn(request)).rejects.toMatchObject({ kind: 'config' })
 })
+
+test.each([
+  { model: 'gpt-5.6', refused: 1 },
+  { model: 'gpt-6', refused: 2 },
+])('$model, which calls functions only when it does not reason, is soon asked so', async (row) => {
+  const { addresses, requests, postModelRequest } = await startScriptedModel(() => ({
+    calls: [click],
+  }))
+  const openAIToolTurn = createOpenAIToolTurn({ postModelRequest })
+  const request = {
+    settingsState: { ...addresses, provider: 'openai', model: row.model },
+    apiKey: 'key',
+    messages: [{ role: 'user' as const, content: 'Press OK' }],
+    tools: [{ type: 'function' as const, function: { name: 'click' } }],
+  }
+  expect(await openAIToolTurn(request)).toEqual({ text: '', toolCall: click })
+  expect(requests).toHaveLength(row.refused + 1)
+  await openAIToolTurn(request)
+  expect(requests).toHaveLength(row.refused + 2)
+})

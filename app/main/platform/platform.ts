@@ -11,6 +11,7 @@ import type {
   WindowList,
 } from './desktop'
 import type { Dialog, Menus, Tray } from './menus'
+import type { PowerMonitor } from './powerMonitor'
 import type { Partitions, SiteWindow, SiteWindowOptions } from './siteWindows'
 
 /**
@@ -36,6 +37,7 @@ export interface Platform {
   nativeImage: ImageService
   clipboard: Clipboard
   globalShortcut: GlobalShortcut
+  powerMonitor: PowerMonitor
   /** On macOS only. */
   systemPreferences?: SystemPreferences
 
@@ -136,7 +138,11 @@ export type WindowOptions = {
   /** As "#RRGGBB". Seen where the page has not painted yet. */
   backgroundColor: string
   show: false
-  webPreferences: { preload: string }
+  webPreferences: {
+    preload: string
+    /** Unless false, Electron slows the page down while it is hidden. */
+    backgroundThrottling?: false
+  }
 }
 export type Preventable = { preventDefault(): void }
 

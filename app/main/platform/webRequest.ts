@@ -75,7 +75,7 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
 export const withoutLogin = (url: string) => url.replace(/\/\/.*@/, '//')
 
 /** What a request sends. Half an emoji, as is left where a text was cut, would make a service refuse all of it. */
-export const jsonBody = (body: object) =>
+export const jsonBody = (body: unknown) =>
   JSON.stringify(body, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
 
 /** What an answer holds, or null when that is something else, such as the page of a proxy. */

@@ -1,4 +1,4 @@
-import { RELEASE_CHANNELS } from '../../shared/releaseChannels'
+import { SITE_NAME } from '../../shared/releaseChannels'
 import { type ProjectScope, scopeProjects } from './projectScopes'
 import type { ProjectsCache } from './projectsCache'
 import { savedTasks } from './savedTasks'
@@ -8,7 +8,7 @@ export const MAX_INDEX_CHARS = 8000
 /** Many tasks must not leave the skills without room. */
 export const MAX_TASK_INDEX_CHARS = 2500
 export const MAX_LISTED_SKILLS = 10
-const PROJECTS_PAGE = `${new URL(RELEASE_CHANNELS.prod.siteUrl).host}/projects`
+const PROJECTS_PAGE = `${SITE_NAME}/projects`
 
 export type KnownSkills = {
   /** The names of those that the model has read already. */

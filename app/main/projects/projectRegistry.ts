@@ -4,6 +4,8 @@ import { type ProjectScope, scopeProjects, skillProjects } from './projectScopes
 import type { ProjectsCache } from './projectsCache'
 import { findTaskByName, savedTasks } from './savedTasks'
 
+export type ProjectRegistry = ReturnType<typeof buildProjectRegistry>
+
 /** What the model of one chat may know of the account's saved tasks and skills. */
 export const buildProjectRegistry = (cache: ProjectsCache | null, scope: ProjectScope) => {
   const taskSources = scopeProjects(cache, scope)

@@ -1,6 +1,6 @@
 import { projectLabels, qualifiedName } from './projectNames'
 import { type ProjectScope, scopeProjects } from './projectScopes'
-import type { Project, ProjectsCache } from './projectsCache'
+import type { Project, ProjectsCache, Task } from './projectsCache'
 
 export type SavedTask = ReturnType<typeof savedTasks>[number]
 
@@ -18,12 +18,16 @@ export const savedTasks = (cache: ProjectsCache | null, projects: Project[]) => 
   )
 }
 
-/** In any project, whatever a chat may use. */
-export const findTaskById = (cache: ProjectsCache | null, taskId: string | null) => {
-  const isWanted = ({ task_id }: { task_id: string }) => task_id === taskId
-  const project = cache?.projects.find(({ tasks }) => tasks.some(isWanted))
-  return (project && savedTasks(cache, [project]).find(isWanted)) ?? null
+/** By their ids, from any project, whatever a chat may use. */
+export const findTasksById = (cache: ProjectsCache | null, taskIds: ReadonlySet<string | null>) => {
+  const isWanted = ({ task_id }: Task) => taskIds.has(task_id)
+  const projects = (cache?.projects ?? [])
+    .filter(({ tasks }) => tasks.some(isWanted))
+    .map((project) => ({ ...project, tasks: project.tasks.filter(isWanted) }))
+  return new Map(savedTasks(cache, projects).map((task) => [task.task_id, task]))
 }
+export const findTaskById = (cache: ProjectsCache | null, taskId: string | null) =>
+  findTasksById(cache, new Set([taskId])).get(taskId ?? '') ?? null
 
 /** The task that a goal names. The longest name in it counts, and of equal ones the first. */
 export const findTaskInText = (cache: ProjectsCache | null, text: string, scope: ProjectScope) => {

@@ -3,6 +3,7 @@ import {
   aimPointForCell,
   captureToCellId,
   cellCenterCapture,
+  cellsAreDockNeighbors,
   formatCellId,
   gridDimensions,
   parseCellId,
@@ -61,4 +62,13 @@ test('what lies outside the picture has no cell', () => {
   ] as const) {
     expect(captureToCellId(x, y, 1600, 1041)).toBeNull()
   }
+})
+
+test.each([
+  ['J13', 'k13', true],
+  ['J13', 'M13', false],
+  ['J13', 'J12', false],
+  ['J13', '13', false],
+])('%s and %s are neighbours in a dock: %s', (id, otherId, areNeighbours) => {
+  expect(cellsAreDockNeighbors(id, otherId)).toBe(areNeighbours)
 })

@@ -129,10 +129,18 @@ export const displayKeyFromGeometry = (geometry: ScreenshotGeometry | null) => {
 }
 
 /** The geometry by which the pointer is sent somewhere. */
-export const normalizeGeometryForMouseSpace = (
+export function normalizeGeometryForMouseSpace(
+  geometry: ScreenshotGeometry,
+  mouseSpace: Pick<MouseSpace, 'kind'> | null,
+): PointerGeometry
+export function normalizeGeometryForMouseSpace(
+  geometry: null,
+  mouseSpace: Pick<MouseSpace, 'kind'> | null,
+): null
+export function normalizeGeometryForMouseSpace(
   geometry: ScreenshotGeometry | null,
   mouseSpace: Pick<MouseSpace, 'kind'> | null,
-): PointerGeometry | null => {
+) {
   if (!geometry) return null
   const mouseSpaceKind = mouseSpace?.kind ?? 'display-logical'
   const display = displayInPointerUnits(geometry, mouseSpaceKind)

@@ -1,5 +1,4 @@
 import type { Point, Rectangle, Size } from '../platform/desktop'
-import { roundHalfUp } from './roundHalfUp'
 
 /** Blue, green, red and alpha of each pixel, row by row. */
 export type Bitmap = Size & { pixels: Buffer }
@@ -90,28 +89,27 @@ export const drawString = (
   }
 }
 
-/** What lies outside the picture is left out. */
-export const fillRect = (bitmap: Bitmap, { x, y, width, height }: Rectangle, colour: Colour) => {
-  for (let row = y; row < y + height; row++) {
-    for (let column = x; column < x + width; column++) blendPixel(bitmap, column, row, colour)
-  }
-}
-
-/** Lays a colour over a pixel. Neither colour is multiplied by its alpha. */
-export const blendPixel = (
+/** Lays a colour over the pixels of a rectangle. What lies outside the picture is left out. */
+export const fillRect = (
   { pixels, width, height }: Bitmap,
-  x: number,
-  y: number,
+  rectangle: Rectangle,
   { red, green, blue, alpha }: Colour,
 ) => {
-  if (x < 0 || y < 0 || x >= width || y >= height) return
-  const at = (y * width + x) * 4
   const above = alpha / 255
-  const below = (pixels.readUInt8(at + 3) / 255) * (1 - above)
-  const sum = above + below
-  if (sum === 0) return
-  pixels[at] = roundHalfUp((blue * above + pixels.readUInt8(at) * below) / sum)
-  pixels[at + 1] = roundHalfUp((green * above + pixels.readUInt8(at + 1) * below) / sum)
-  pixels[at + 2] = roundHalfUp((red * above + pixels.readUInt8(at + 2) * below) / sum)
-  pixels[at + 3] = roundHalfUp(sum * 255)
+  const [left, right] = [Math.max(0, rectangle.x), Math.min(width, rectangle.x + rectangle.width)]
+  const bottom = Math.min(height, rectangle.y + rectangle.height)
+  for (let y = Math.max(0, rectangle.y); y < bottom; y++) {
+    for (let at = (y * width + left) * 4; at < (y * width + right) * 4; at += 4) {
+      const below = ((pixels[at + 3] as number) / 255) * (1 - above)
+      const sum = above + below
+      if (sum === 0) continue
+      // Neither colour is multiplied by its alpha.
+      const mix = (upper: number, lower: number) =>
+        Math.round((upper * above + lower * below) / sum)
+      pixels[at] = mix(blue, pixels[at] as number)
+      pixels[at + 1] = mix(green, pixels[at + 1] as number)
+      pixels[at + 2] = mix(red, pixels[at + 2] as number)
+      pixels[at + 3] = Math.round(sum * 255)
+    }
+  }
 }

@@ -5,6 +5,8 @@ import { roundHalfUp } from './roundHalfUp'
 
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
 
+export type ImageOps = ReturnType<typeof createImageOps>
+
 /** Edits of screenshots before a model sees them. Each answers a new PNG. */
 export const createImageOps = ({ nativeImage }: Pick<Platform, 'nativeImage'>) => {
   const decode = (dataUrl: string, operation: string) => {

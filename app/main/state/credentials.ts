@@ -1,4 +1,4 @@
-import type { Pin } from '../../shared/records/credential'
+import type { LoginDraft, Pin } from '../../shared/records/credential'
 import { createConnectionKeys } from './credentials/connectionKeys'
 import {
   findLogin,
@@ -19,14 +19,6 @@ export { findForService, siteForLabelUrl } from './credentials/loginMatches'
 export { describePin, normalizePin, pinMatches } from './credentials/loginPins'
 export { namesTextFrom, normalizeName, plannerIndexFrom }
 
-/** Whatever is left out of an edit stays. An empty secret does not change it either: it is never shown again. */
-export type LoginDraft = {
-  id?: string | null
-  name: string
-  site?: string | null
-  username?: string | null
-  secret?: string | null
-}
 type Dependencies = { userDataPath: string; debug?: Debug; secretBox: SecretBox }
 export type Credentials = ReturnType<typeof createCredentialsController>
 

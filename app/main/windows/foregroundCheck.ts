@@ -34,9 +34,13 @@ const wordsOf = (text: MaybeText): string[] =>
     .toLowerCase()
     .match(/[\p{L}\p{M}\p{N}+#]+/gu) ?? []
 
+/** The words by which something is told from others. */
+export const meaningfulTokens = (text: MaybeText) =>
+  wordsOf(text).filter((word) => !NOISE_WORDS.includes(word))
+
 /** The same for all names of an application, and empty for a text that names none. */
 const applicationIn = (text: MaybeText) => {
-  const words = wordsOf(text).filter((word) => !NOISE_WORDS.includes(word))
+  const words = meaningfulTokens(text)
   const major = words.filter((word) => !MINOR_WORDS.includes(word) && !/^\d+$/.test(word))
   const name = (major.length > 0 ? major : words).join('')
   return OTHER_NAMES.get(name) ?? name

@@ -17,3 +17,12 @@ export type Credential = {
 
 /** A window by its application and title. Without a title it is every window of the application. */
 export type Pin = { app: string; title: string }
+
+/** Whatever is left out of an edit stays. An empty secret does not change it either: it is never shown again. */
+export type LoginDraft = {
+  id?: string | null
+  name: string
+  site?: string | null
+  username?: string | null
+  secret?: string | null
+}

@@ -43,7 +43,7 @@ type RunProgress = {
   interruptions: number
   actionsExecuted: number
   displayKey: string
-  launched: { app: string; ok: boolean; matched: string | null }
+  launched: { app: string; ok: boolean; matched: boolean }
   browser: string
   activeApp: string
   pendingFacts: PendingFacts
@@ -94,6 +94,9 @@ export type SkillDraft = {
   skill_pitfall: string
   dedupe: { skill_id: string; skill_name: string } | null
   target: { project_id: string | null; project_name: string } | null
-  savedAt: string | null
-  dismissedAt: string | null
+  /** In milliseconds. */
+  savedAt: number | null
+  dismissedAt: number | null
+  /** Once it is saved. */
+  skillId?: string
 }

@@ -41,9 +41,15 @@ export type ConnectorApproval = {
   effect: string
   args: Record<string, unknown>
   hash?: string
-  preview?: string
+  preview?: RequestPreview
   decision?: 'once' | 'always' | 'screen' | 'key'
 }
+
+/** What a call would send, without the key. */
+export type RequestPreview =
+  | { method: string; url: string; headers: Record<string, string>; body: string | null }
+  | { tool: string; server: string; args: Record<string, unknown> }
+  | { error: string }
 
 /** Actions on the desktop, as the model sent them, that need a yes. */
 export type PendingBatch = {

@@ -10,7 +10,7 @@ import type { TestPlatform } from '../platform'
 import { showFullPage } from './fullPage'
 import { compare, msOf } from './measure'
 
-const SCREENS = {
+export const SCREENS = {
   '4K': { width: 3840, height: 2160 },
   'full HD': { width: 1920, height: 1080 },
 }

@@ -20,9 +20,11 @@ const show: Show = async ({ takePicture }, what) => {
 }
 
 // Imported late: what they use is there on Linux only.
+const { showAccount } = await import('./demoAccount')
 const { showDriving } = await import('./demoDriving')
 const { showResident } = await import('./demoResident')
 await showDriving(show)
 await showResident(show)
+await showAccount(show)
 console.log(`\nPictures: ${pictures}`)
 process.exit()

@@ -1,4 +1,4 @@
-import { createClient, type XClient } from 'x11'
+import { createClient, eventMask, type XClient, type XEvent } from 'x11'
 import { actUntil } from '../waitUntil'
 import type { VirtualDesktop } from './virtualDesktop'
 
@@ -58,5 +58,18 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     }
     return id
   }
-  return { open, close: (id: number) => X.DestroyWindow(id) }
+  /** Near the window's corner. Answers whether it has been pressed since. */
+  const addButton = (window: number, colour: string) => {
+    const id = X.AllocID()
+    X.CreateWindow(id, window, 60, 80, 80, 40)
+    const backgroundPixel = Number.parseInt(colour.slice(1), 16)
+    X.ChangeWindowAttributes(id, { backgroundPixel, eventMask: eventMask.ButtonPress })
+    X.MapWindow(id)
+    let isPressed = false
+    X.on('event', ({ name, wid }: XEvent) => {
+      isPressed ||= name === 'ButtonPress' && wid === id
+    })
+    return { isPressed: () => isPressed }
+  }
+  return { open, addButton, close: (id: number) => X.DestroyWindow(id) }
 }

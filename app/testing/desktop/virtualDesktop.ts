@@ -7,6 +7,7 @@ import { join } from 'node:path'
 import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { actUntil, waitUntil } from '../waitUntil'
+import { findInFiles } from './findInFiles'
 import { startKeyring } from './keyring'
 
 export type VirtualDesktop = Awaited<ReturnType<typeof startVirtualDesktop>>
@@ -22,6 +23,8 @@ export const startVirtualDesktop = async ({
     ...process.env,
     XDG_SESSION_TYPE: 'wayland',
     WAYLAND_DISPLAY: 'wayland-0',
+    // Nobody's own way to open addresses, so that the programs of this desktop are asked.
+    XDG_CURRENT_DESKTOP: '',
     // Services for screen readers would outlive the bus that started them.
     NO_AT_BRIDGE: '1',
   }
@@ -99,6 +102,15 @@ export const startVirtualDesktop = async ({
         () => ask('xdotool', 'getactivewindow', 'windowminimize'),
         () => isInFront(''),
       ),
+    /** With real keys, each where the last has left the focus. */
+    type: async (...words: string[]) => {
+      for (const word of words) {
+        const isKey = ['Tab', 'Return', 'Escape'].includes(word)
+        await ask('xdotool', isKey ? 'key' : 'type', word)
+      }
+    },
+    /** The files of this desktop, with the folders of its programs, that have one of the words in them. */
+    findOnDisk: (...words: string[]) => findInFiles(folder, words),
     takePicture: (path: string) => ask('scrot', '--overwrite', path),
     /** All that is connected to the display loses it. The new one has the same number. */
     restartDisplay: async () => {

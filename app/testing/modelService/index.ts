@@ -4,7 +4,7 @@ import type { AddressInfo } from 'node:net'
 import { json } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
 import type { ModelAction } from './computerActions'
-import { callsIn, type OpenCalls, whyRefused } from './refusals'
+import { callsIn, isSwitchedOff, type OpenCalls, whyRefused } from './refusals'
 import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'
 import { isRecord, type ReceivedRequest, readRequest } from './request'
 import { signThoughts } from './thoughts'
@@ -96,6 +96,7 @@ export const startModelService = async (script: ModelScript) => {
 
 const answerTo = async (request: ReceivedRequest, script: ModelScript): Promise<ModelAnswer> => {
   if (!ENDPOINTS[request.path]) return { status: 404, error: `There is no ${request.path}` }
+  if (isSwitchedOff(request)) return { status: 404, error: 'The model does not exist' }
   try {
     return await script(request)
   } catch (error) {

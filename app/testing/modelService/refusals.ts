@@ -13,6 +13,14 @@ const ANSWERS: Record<string, string> = {
 /** Of the base64 text, for the Messages interface. */
 const MAX_PICTURE_CHARS = 5 * 1024 * 1024
 
+/** Of OpenAI. They call functions in its older interface only when they do not reason. */
+const SILENT_CALLERS = /^gpt-(5\.6|6)/
+/** Switched off, and still the default for click targets. */
+const SWITCHED_OFF = 'gpt-5'
+
+export const isSwitchedOff = ({ path, body }: Pick<ReceivedRequest, 'path' | 'body'>) =>
+  path.endsWith('/chat/completions') && body.model === SWITCHED_OFF
+
 /** Why the real services would refuse a request. The earlier calls are those of the reply that it continues. */
 export const whyRefused = (
   { path, body }: Pick<ReceivedRequest, 'path' | 'body'>,
@@ -35,6 +43,15 @@ export const whyRefused = (
   const isLarge = ({ length }: string) => length > MAX_PICTURE_CHARS
   if (path.endsWith('/messages') && contentOf(messages).some(isLarge)) {
     return 'A picture has more than 5 MB'
+  }
+  if (path.endsWith('/chat/completions')) {
+    const { model, temperature, tools, reasoning_effort } = body
+    if (/^gpt-6/.test(String(model)) && temperature !== undefined) {
+      return "Unsupported value: 'temperature'"
+    }
+    if (SILENT_CALLERS.test(String(model)) && tools && reasoning_effort !== 'none') {
+      return `Function tools with reasoning_effort are not supported for ${model}`
+    }
   }
   if (path.startsWith('/meta/')) {
     if (body.truncation) return 'This account has no truncation'

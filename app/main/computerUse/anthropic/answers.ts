@@ -2,7 +2,7 @@ import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
 import type { Rectangle } from '../../platform/desktop'
 import { summarizeError } from '../../state/debugLog'
 import type { NextArgs, ResumeArgs } from '../computerUseDriver'
-import { PAUSED_CALL_OUTPUT } from '../instructions'
+import { pausedCallOutput } from '../instructions'
 import { isComputerMember } from './members'
 import type { ComputerBlock, ToolUse } from './reply'
 import { type ToolResult, textBlock, textBlocks, type UserBlock } from './transcript'
@@ -22,7 +22,9 @@ type Outcome = NextArgs & {
   image?: ImageBlockParam
   zoom: (rect: Rectangle) => ImageBlockParam
 }
-type Pause = Pick<ResumeArgs, 'callOutput' | 'note'> & { image: ImageBlockParam }
+type Pause = Pick<ResumeArgs, 'callOutput' | 'functionOutputs' | 'note'> & {
+  image: ImageBlockParam
+}
 
 /** What came of the newest reply, or what the model is told after it had stopped. */
 export const answerReply = (pending: Pending, outcome: Outcome): UserBlock[] => {
@@ -81,12 +83,12 @@ const answerToolUse = (
 /** For a reply that the run paused on: what is on the screen now, and what happened meanwhile. */
 export const answerPaused = (
   { toolUses, blocks }: Pending,
-  { callOutput = PAUSED_CALL_OUTPUT, note, image }: Pause,
+  { note, image, ...outputs }: Pause,
 ): UserBlock[] => {
   const answers = toolUses.map((toolUse) =>
     blocks.some(({ id }) => id === toolUse.id)
       ? toolError(toolUse, INTERRUPTED)
-      : toolResult(toolUse, callOutput),
+      : toolResult(toolUse, pausedCallOutput(outputs, toolUse.id)),
   )
   return [...answers, image, ...textBlocks(note)]
 }

@@ -1,9 +1,10 @@
 import type { ListedConnection } from '../connection'
 import { resolveConnection, resolveOperation } from '../findConnection'
+import { plannerText } from '../promptBlocks'
 
-/** The connections that a chat may use, as the planner sees them, with the text that tells it of them. */
-export const chatConnections = (connections: ListedConnection[], plannerText: string) => ({
-  plannerText,
+/** The connections that a chat may use, as the planner sees them. */
+export const chatConnections = (connections: ListedConnection[]) => ({
+  plannerText: plannerText(connections),
   resolveConnection: (name: string) => resolveConnection(connections, name),
   resolveOperation,
 })

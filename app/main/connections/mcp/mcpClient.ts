@@ -6,7 +6,7 @@ export const PROTOCOL_VERSION = '2025-06-18'
 export const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TOOL_PAGES = 10
 
-type Options = {
+export type McpServer = {
   url: string
   /** The user's key, or what renews a sign-in. */
   headers?: Record<string, string> | HeaderSource
@@ -27,7 +27,7 @@ export const createMcpClient = ({
   headers = {},
   timeoutMs = DEFAULT_TIMEOUT_MS,
   clientVersion = '0',
-}: Options) => {
+}: McpServer) => {
   const server = createMcpRequests({ url, headers, timeoutMs })
   let session: Session | null = null
   let opening: Promise<Session> | null = null
@@ -100,6 +100,8 @@ export const createMcpClient = ({
       await server.endSession(ended)
     },
     protocolVersion: () => version,
+    /** Every key and token that the server was sent so far. */
+    sentKeys: () => [...server.sentKeys],
   }
 }
 

@@ -6,8 +6,8 @@ import { mcpError } from './mcpError'
 const CLOSE_TIMEOUT_MS = 5000
 
 type HeaderTexts = Record<string, string>
-/** Gives credentials that can be renewed. With `stale`, the server has just refused those that it gave last. */
-export type HeaderSource = (stale: boolean) => Promise<HeaderTexts>
+/** Gives credentials that can be renewed. `stale` are those that the server has just refused. */
+export type HeaderSource = (stale?: HeaderTexts) => Promise<HeaderTexts>
 export type Session = {
   /** Some servers give none. */
   id: string | null
@@ -22,10 +22,20 @@ type Circumstances = { session: Session | null; signal?: AbortSignal }
 /** Single messages to an MCP server, each with the user's credentials and the headers of its session. */
 export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const isSignedIn = typeof headers === 'function'
-  const getCredentials = async (stale = false) => (isSignedIn ? headers(stale) : headers)
+  /** The server may repeat them. */
+  const sentKeys = new Set<string>()
+  const getCredentials = async (stale?: HeaderTexts) => {
+    const credentials = isSignedIn ? await headers(stale) : headers
+    for (const value of Object.values(credentials)) sentKeys.add(value.replace(/^Bearer /, ''))
+    return credentials
+  }
   let lastId = 0
 
-  const post = async (message: Message, { session, signal }: Circumstances, stale?: boolean) => {
+  const post = async (
+    message: Message,
+    { session, signal }: Circumstances,
+    stale?: HeaderTexts,
+  ) => {
     const { id } = message
     const credentials = await getCredentials(stale)
     const request = {
@@ -57,7 +67,9 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const request = async (question: Message, circumstances: Circumstances) => {
     const message = { id: ++lastId, ...question }
     let reply = await post(message, circumstances)
-    if (reply.res.status === 401 && isSignedIn) reply = await post(message, circumstances, true)
+    if (reply.res.status === 401 && isSignedIn) {
+      reply = await post(message, circumstances, reply.credentials)
+    }
     const hasSession = Boolean(circumstances.session?.id)
     const result = resultOf(reply, { hasSession, isSignedIn })
     return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
@@ -73,7 +85,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
     }
     await send(url, request, () => {}).catch(() => {})
   }
-  return { request, notify: post, endSession }
+  return { request, notify: post, endSession, sentKeys }
 }
 
 const sessionHeaders = (session: Session | null): HeaderTexts => ({

@@ -26,12 +26,13 @@ export const toolOperations = (tools: unknown) => toolsOf(tools).map(toOperation
 export const enabledToolOperations = (tools: unknown) =>
   toolsOf(tools).filter(isEnabled).map(toOperation)
 
-type Tool = { name: string; [member: string]: unknown }
+export type Tool = { name: string; [member: string]: unknown }
 
-const toolsOf = (tools: unknown) => (Array.isArray(tools) ? tools.filter(isTool) : [])
+/** The usable ones of a list in which anything may stand. */
+export const toolsOf = (tools: unknown) => (Array.isArray(tools) ? tools.filter(isTool) : [])
 
 const isTool = (value: unknown): value is Tool =>
-  isRecord(value) && typeof value.name === 'string' && !isNestedTooDeeply(value.inputSchema)
+  isRecord(value) && typeof value.name === 'string' && !isNestedTooDeeply(value)
 
 const toOperation = (tool: Tool): ToolOperation => {
   const description = textOf(tool.description)

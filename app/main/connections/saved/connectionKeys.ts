@@ -1,16 +1,28 @@
 import type { Credentials } from '../../state/credentials'
 import { connectionHosts } from '../address'
-import { needsKey } from '../auth'
+import { type Auth, needsKey } from '../auth'
 import type { ListedConnection } from '../connection'
 
-type Dependencies = { credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor'> }
+type Dependencies = { credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor' | 'readApiKey'> }
+type Lock = Pick<Auth, 'auth'> & Pick<ListedConnection, 'ref'>
 export type ConnectionKeys = ReturnType<typeof createConnectionKeys>
 
 /** The users' keys for connections. They lie in the vault, which gives them out for the connection's hosts only. */
 export const createConnectionKeys = ({ credentials }: Dependencies) => ({
   /** Whether it can be called: it needs no key, or the user has saved one or signed in. */
-  hasKey: async (owner: string, connection: Pick<ListedConnection, 'auth' | 'ref'>) =>
-    !needsKey(connection) || (await credentials.apiKeyFor(owner, connection.ref)) !== null,
+  hasKey: async (owner: string, connection: Lock) =>
+    !needsKey(connection) ||
+    (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
+
+  /** The key, or what a sign-in has left. Null also for a host that it was not saved for. */
+  readKey: async (owner: string, connection: Lock, host: string) => {
+    if (!needsKey(connection)) return null
+    const key = await credentials
+      .readApiKey(owner, connection.ref, host, kindFor(connection))
+      .catch(() => null)
+    // As it is sent: what stands around a copied key is no part of it.
+    return key?.trim() || null
+  },
 
   saveKey: (owner: string, connection: ListedConnection, secret: string) =>
     credentials.saveApiKey(owner, {
@@ -20,3 +32,6 @@ export const createConnectionKeys = ({ credentials }: Dependencies) => ({
       secret,
     }),
 })
+
+/** A connection may have changed since its key was saved: what a sign-in has left must not be sent as one. */
+const kindFor = ({ auth }: Lock) => (auth === 'oauth' ? 'oauth' : 'apiKey')

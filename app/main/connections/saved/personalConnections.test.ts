@@ -97,14 +97,8 @@ test.each<[Partial<ApiDraft & McpDraft>, string, string?]>([
 })
 
 test('whoever removes a connection takes back what it signs in with', async () => {
-  const revoked: unknown[] = []
   const { savePersonalApi, savePersonalMcp, removePersonal, credentials, listPersonal } =
-    await openConnectors({
-      revokeSignIn: async (...signIn) => {
-        // Nothing could be revoked if it were gone already.
-        revoked.push(signIn, (await credentials.list(owner)).length)
-      },
-    })
+    await openConnectors()
   const api = await savePersonalApi(owner, todoDraft)
   const server = await savePersonalMcp(owner, notesDraft)
   const kept = { ref: 'api:1', hosts: ['a.example'], secret: 'k' }
@@ -117,7 +111,6 @@ test('whoever removes a connection takes back what it signs in with', async () =
   expect(await removePersonal(owner, api.id)).toEqual({ removed: true })
   expect(await removePersonal(owner, leftBehind.ref)).toEqual({ removed: false })
   expect(await removePersonal(owner, server.id)).toEqual({ removed: true })
-  expect(revoked).toEqual([[owner, { ref: server.id }], 2])
   expect(await listPersonal(owner)).toEqual({ apis: [], mcpServers: [] })
   expect((await credentials.list(owner)).map(({ connector }) => connector?.ref)).toEqual(['api:1'])
 })

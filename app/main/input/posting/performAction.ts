@@ -6,7 +6,7 @@ import {
   type ScreenshotGeometry,
 } from '../../screen/coordinates'
 import { roundHalfUp } from '../../screen/roundHalfUp'
-import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
+import { type InputAction, LONGEST_AFTER_MS, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
 import { isStopChord } from '../stopHotkey'
@@ -21,7 +21,6 @@ const DRAG_STEP_MS = 16
 const DRAG_DROP_DWELL_MS = 150
 const DRAG_MAX_STEP_PX = 40
 const LONGEST_WAIT_MS = 60_000
-const LONGEST_AFTER_MS = 10_000
 
 /** Of the steps that come while a browser draws one picture it heeds only some. */
 const WHEEL_STEP_MS = 20

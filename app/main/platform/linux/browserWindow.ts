@@ -119,8 +119,10 @@ export const createBrowserWindow = (
       mayClose,
       mainFrame: page.mainFrame,
     })
+    // Before the page loads: a question that is still open then is never answered.
+    const scale = await readScaleFactor(page.session)
     const dress = async () => {
-      const [window, scale] = await Promise.all([native, readScaleFactor(page.session)])
+      const window = await native
       window.dress(options, scale, look)
       window.onFocus(focused)
       zoom.apply(page.session, scale)

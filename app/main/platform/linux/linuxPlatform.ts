@@ -12,6 +12,7 @@ import { isGtkProgram } from './gtk/gtkProgram'
 import { createSafeStorage } from './keyring/safeStorage'
 import { createMenus } from './menu/menu'
 import { nativeImage } from './nativeImage'
+import { powerMonitor } from './powerMonitor'
 import { createRequestRegistry } from './requestRegistry'
 import { shell } from './shell'
 import { createSites } from './site/sites'
@@ -100,6 +101,7 @@ export const createLinuxPlatform = (): Platform => {
     nativeImage,
     clipboard,
     globalShortcut,
+    powerMonitor,
     screenshots,
     windowList,
     loadSyntheticInput,

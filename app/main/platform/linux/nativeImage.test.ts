@@ -120,6 +120,11 @@ test('a crop keeps its pixels, and no image changes once it is made', () => {
   expect([...region.toBitmap()]).toEqual([
     32, 33, 34, 35, 36, 37, 38, 39, 52, 53, 54, 55, 56, 57, 58, 59,
   ])
+  const last = { x: 1, y: 1, width: 1, height: 1 }
+  expect([...region.crop(last).toBitmap()]).toEqual([56, 57, 58, 59])
+  const larger = region.resize({ width: 4, height: 4, quality: 'best' })
+  expect(larger.toBitmap()).toHaveLength(4 * 4 * 4)
+
   expect(image.getSize()).toEqual({ width: 5, height: 3 })
   expect(image.toBitmap().readUInt8(59)).toBe(59)
 })

@@ -77,7 +77,13 @@ const createImage = (size: Size, open: () => Transformer): NativeImage => {
     },
     crop: (rectangle) => {
       const { x, y, width, height } = overlap(rectangle, { x: 0, y: 0, ...size })
-      return createImage({ width, height }, () => open().crop(x, y, width, height))
+      const region = createImage({ width, height }, () => open().crop(x, y, width, height))
+      // On its own, since the library crops last, whatever it is asked for after that.
+      return createImage({ width, height }, () => {
+        const pixels = region.toBitmap()
+        swapRedAndBlue(pixels)
+        return Transformer.fromRgbaPixels(pixels, width, height)
+      })
     },
     addRepresentation: ({ scaleFactor, buffer }) => representations.set(scaleFactor, buffer),
     getScaleFactors: () => [1, ...representations.keys()],

@@ -1,7 +1,8 @@
 import type { InputAction } from '../../input/inputAction'
 import type { FocusResult } from '../../windows/activation'
 import type { ActionCtx, Chat } from './actionCtx'
-import { createPollLaunchForeground, FOREGROUND_SECONDS } from './launchCheck'
+import { FOREGROUND_SECONDS } from './foreground'
+import { createPollLaunchForeground } from './launchCheck'
 import { createPlaceLaunched } from './placeLaunched'
 import type { ApprovedActionResult, Failed, LaunchVerdict } from './result'
 

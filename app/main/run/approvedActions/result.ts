@@ -1,3 +1,4 @@
+import type { Point } from '../../platform/desktop'
 import type { ScreenshotGeometry } from '../../screen/coordinates'
 import type { ForegroundVerdict } from '../../screenPointer/verifyForegroundApp'
 
@@ -12,12 +13,19 @@ type Done = {
   focusedApp?: string | null
   /** Of the screenshot that positions referred to. */
   geometry?: ScreenshotGeometry | null
+  /** Where a target was clicked, which the next click should know. */
+  lastLockedCapture?: Point
+  /** Nothing was clicked: this target is where the last click was. */
+  noProgress?: true
+  target?: string
 }
 export type Failed = {
   ok: false
   error: string
   /** There is no application of that name. */
   notFound?: boolean
+  /** What was to be clicked is not open. */
+  absent?: true
 }
 
 /** Whether an application is in front that should be. Null when nobody could tell. */
@@ -25,6 +33,6 @@ export type LaunchVerdict = {
   matched: boolean | null
   frontmostApp: string | null
   method: ForegroundVerdict['method']
-  /** Its window was on another display. */
-  moved: boolean
+  /** After a launch: its window was on another display. */
+  moved?: boolean
 }

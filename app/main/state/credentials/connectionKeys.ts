@@ -23,9 +23,16 @@ export const createConnectionKeys = ({ file, debug }: Dependencies) => {
     const entry = findKey(await file.read(owner), ref)
     return entry ? publicEntry(entry) : null
   }
-  const readApiKey = async (owner: string, ref: string, host: string) => {
+  /** Without a `kind` it may be either. */
+  const readApiKey = async (
+    owner: string,
+    ref: string,
+    host: string,
+    kind?: Credential['kind'],
+  ) => {
     const entry = findKey(await file.read(owner), ref)
-    return entry && connectorHosts(entry).includes(host)
+    const isWanted = entry && (!kind || kindOf(entry) === kind)
+    return isWanted && connectorHosts(entry).includes(host)
       ? file.open(owner, entry, 'readApiKey')
       : null
   }
@@ -68,7 +75,22 @@ export const createConnectionKeys = ({ file, debug }: Dependencies) => {
     return saveApiKey(owner, { ...connection, secret: file.open(owner, source, 'readApiKey') })
   }
 
-  return { saveApiKey, copyApiKey, apiKeyFor, readApiKey }
+  /** Puts the next secret in the place of the one that somebody has read, or nothing. False if that is gone. */
+  const replaceApiKey = (
+    owner: string,
+    ref: string,
+    { secret, next }: { secret: string; next: string | null },
+  ) =>
+    file.change(owner, async (entries, write) => {
+      const entry = findKey(entries, ref)
+      if (!entry || file.open(owner, entry, 'readApiKey') !== secret) return false
+      const others = entries.filter((other) => other !== entry)
+      const renewed = next && { ...entry, secretHex: file.seal(owner, next), at: Date.now() }
+      await write(renewed ? withEntry(entries, renewed) : others)
+      return true
+    })
+
+  return { saveApiKey, copyApiKey, apiKeyFor, readApiKey, replaceApiKey }
 }
 
 /** What only logins have. */

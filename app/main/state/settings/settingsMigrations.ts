@@ -1,9 +1,8 @@
-import { RELEASE_CHANNELS } from '../../../shared/releaseChannels'
+import { SITE_NAME } from '../../../shared/releaseChannels'
 import type { StoredValues } from '../files/keyValueFile'
 
 /** The site of the program's former brand. This one is a placeholder, as today's sites are. */
 const FORMER_SITE_DOMAIN = 'zobrinkle.example'
-const SITE_DOMAIN = new URL(RELEASE_CHANNELS.prod.siteUrl).host
 
 const MODEL_RENAMES = new Map<unknown, string>([
   ['zobrin', 'regular'],
@@ -41,7 +40,7 @@ const takeOverFormerBrand: Migration = ({
   ...settings,
   ...(settings.provider === 'zobrinkle' && { provider: 'velmolink' }),
   ...(isFilled(zobrinBaseUrl) && {
-    velmoBaseUrl: zobrinBaseUrl.replaceAll(FORMER_SITE_DOMAIN, SITE_DOMAIN),
+    velmoBaseUrl: zobrinBaseUrl.replaceAll(FORMER_SITE_DOMAIN, SITE_NAME),
   }),
   ...(isFilled(zobrinAccountEmail) && { velmoAccountEmail: zobrinAccountEmail }),
 })
@@ -75,7 +74,7 @@ const startRunsOnRegularModel: Migration = (settings, { isPackaged }) =>
 /** "www" forwards to the bare domain, where the sign-in then ends, and is not recognised. */
 const leaveForwardedSite: Migration = (settings) => {
   const [, scheme, domain] = /^(https?:\/\/)www\.(.*)$/.exec(String(settings.velmoBaseUrl)) ?? []
-  return domain === SITE_DOMAIN ? { ...settings, velmoBaseUrl: scheme + domain } : settings
+  return domain === SITE_NAME ? { ...settings, velmoBaseUrl: scheme + domain } : settings
 }
 
 const isFilled = (value: unknown): value is string =>

@@ -46,11 +46,13 @@ const failurePage = (reason: string) => {
 }
 const WARNING_COLOUR = 'light-dark(#b3261e, #f2b8b5)'
 
+/** With an icon of its own, or the browser would ask whoever listens on this port next for one. */
 const pageHtml = (heading: string, text: string, colour = 'inherit') => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width">
 <title>VelmoLink</title>
+<link rel="icon" href="data:,">
 <style>
   :root { color-scheme: light dark; font-family: system-ui, sans-serif; text-align: center }
   body { margin: 25vh 1rem }

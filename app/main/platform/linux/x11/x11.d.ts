@@ -125,6 +125,7 @@ declare module 'x11' {
 
   export const eventMask: Record<
     | 'FocusChange'
+    | 'ButtonPress'
     | 'PropertyChange'
     | 'StructureNotify'
     | 'SubstructureNotify'

@@ -1,0 +1,25 @@
+import type { Drive } from '../drive'
+import type { CallNews } from '../model/talk'
+
+/** Until the model's first reply after a card. */
+export const RESUME_ETA_SECONDS = 6
+
+type Answer = {
+  /** The tool at whose call the run has paused. */
+  tool: string
+  /** For the user. */
+  label: string
+  status: string
+} & Pick<CallNews, 'output' | 'retold'>
+
+/** What the user did at a card is work of the run. The model will hear of it as the answer to its call. */
+export const answerCall = (
+  { talk, progress, addLine, emitStatus }: Drive,
+  { tool, label, status, output, retold = output }: Answer,
+) => {
+  addLine({ kind: 'control', label, status: 'done' })
+  progress.didWork = true
+  const call = talk.reply()?.functionCalls.find(({ name }) => name === tool)
+  talk.tellLater([{ callId: call?.callId ?? '', output, retold }])
+  emitStatus(status, RESUME_ETA_SECONDS)
+}

@@ -1,0 +1,181 @@
+import { expect, test, vi } from 'vitest'
+import type { ModelAnswer } from '../../../../testing/modelService'
+import { exampleConnectors, NOTES } from '../../../../testing/runs/exampleConnectors'
+import { startRun } from '../../../../testing/runs/startRun'
+import { temporaryFolder } from '../../../../testing/temporaryFolder'
+import { createCredentialsController, createSecretBox } from '../../../state/credentials'
+import type { RunContext } from '../runContext'
+
+const call = (name: string, args: object = {}) => ({ calls: [{ name, args }] })
+const click = { type: 'click', button: 'left', x: 1, y: 2 } as const
+const addNote = call('callApi', { api: 'Notes', operation: 'add_note', args: '{"text":"Hi"}' })
+const listNotes = call('callApi', { api: 'Notes', operation: 'list_notes', args: '{}' })
+const WINDOW = { app: 'Chrome', title: 'Sign in' }
+
+const openVault = async () => {
+  const secretBox = createSecretBox({ encryptSecret: String, readSecret: String })
+  const vault = createCredentialsController({ userDataPath: await temporaryFolder(), secretBox })
+  await vault.save('ada@example.com', { name: 'Shop', username: 'ada', secret: 'p w' })
+  return vault
+}
+
+type Card = {
+  card: string
+  reply: ModelAnswer
+  context?: Partial<RunContext>
+  /** What the run waits for. */
+  payload: object
+  /** How the card is answered. */
+  answer?: object
+  line: string
+  /** What the model hears of it, and what one hears that remembers nothing. */
+  told: RegExp
+  retold?: RegExp
+}
+const CARDS: Card[] = [
+  {
+    card: 'a sign-in',
+    reply: call('requestCredential', { service: ' GitHub ' }),
+    payload: { credentialRequest: { service: 'GitHub' } },
+    line: 'You signed in to GitHub',
+    told: /The user signed in to GitHub themselves\./,
+  },
+  {
+    card: 'a sign-in that is answered in words',
+    reply: call('requestCredential'),
+    payload: { credentialRequest: { service: 'the app' } },
+    answer: { userNote: 'use the guest checkout' },
+    line: 'You answered: use the guest checkout',
+    told: /The user replied: use the guest checkout\nFollow their reply, and check the screen/,
+    retold:
+      /Earlier in this run you paused for the user to sign in to the app\. The user replied: use/,
+  },
+  {
+    card: 'something that only the user can do',
+    reply: call('requestUserAction', {
+      action: 'Approve it',
+      choices: [' Yes ', 'No', 'Yes', 7, '', 'x'.repeat(81), 'c', 'd', 'e'],
+    }),
+    payload: { userActionRequest: { action: 'Approve it', choices: ['Yes', 'No', 'c', 'd'] } },
+    line: 'You did it: Approve it',
+    told: /The user says it is done\./,
+    retold: /asked the user to: Approve it\. The user confirmed it is done/,
+  },
+  {
+    card: 'a question',
+    reply: call('requestUserAction', { choices: 'none' }),
+    payload: { userActionRequest: { action: 'take over for a moment' } },
+    answer: { userNote: 'Blue' },
+    line: 'You answered: Blue',
+    told: /The user replied: Blue\nFollow their reply and carry on/,
+    retold: /asked the user to: take over for a moment\. The user replied: Blue/,
+  },
+  {
+    card: 'a window for a saved login',
+    reply: { actions: [click], ...call('typeSecret', { name: 'shop', field: 'password' }) },
+    context: { activeWindowInfo: async () => ({ ...WINDOW, ours: false, pid: 1 }) },
+    payload: {
+      credentialDestination: {
+        credentialId: expect.stringMatching(/^cred_/),
+        ...{ name: 'Shop', field: 'password', ...WINDOW },
+      },
+    },
+    line: 'You allowed "Shop" in Chrome - "Sign in"',
+    told: /allowed "Shop" in Chrome - "Sign in", but the password was NOT entered yet/,
+  },
+  {
+    card: 'a change by a connection',
+    reply: addNote,
+    payload: {
+      connectorApproval: expect.objectContaining({
+        kind: 'write',
+        connector: 'My connections/Notes',
+        operation: 'add_note',
+        args: { text: 'Hi' },
+        preview: { tool: 'add_note', server: 'notes.example', args: { text: 'Hi' } },
+      }),
+    },
+    answer: { decision: 'once' },
+    line: 'You allowed Notes · Add a note once',
+    told: /Notes\.add_note answered HTTP 201\./,
+    retold:
+      /you called My connections\/Notes add_note .* came of it: Notes\.add_note answered HTTP 201/,
+  },
+  {
+    card: 'a change that the user wants done by hand',
+    reply: addNote,
+    payload: { connectorApproval: expect.objectContaining({ kind: 'write' }) },
+    answer: { decision: 'screen' },
+    line: 'You chose the screen for Notes · Add a note',
+    told: /The user chose to have this done on screen instead/,
+  },
+  {
+    card: 'a key for a look',
+    reply: listNotes,
+    context: { connectors: exampleConnectors({ hasKey: async () => false }) },
+    payload: { connectorApproval: expect.objectContaining({ kind: 'key' }) },
+    answer: { decision: 'key' },
+    line: 'You added the key for Notes',
+    told: /Notes\.list_notes answered HTTP 201\./,
+  },
+  {
+    card: 'a doubt of the provider',
+    reply: { actions: [click], safetyChecks: [{ id: 'sc_1', message: 'Is this yours?' }] },
+    payload: {
+      pendingCallId: 'reply_1_actions',
+      pendingActions: [click],
+      pendingChecks: [{ id: 'sc_1', message: 'Is this yours?' }],
+    },
+    line: 'click left (1,2)',
+    told: /^Plan: /,
+  },
+]
+const TIMES = [
+  { when: 'at once', isRestarted: false },
+  { when: 'after a new start of the program', isRestarted: true },
+]
+
+test.each(CARDS.flatMap((card) => TIMES.map((time) => ({ ...card, ...time }))))(
+  '$card: the run goes on when the card is answered $when',
+  async ({ reply, context, payload, answer, line, told, retold = told, isRestarted }) => {
+    const run = await startRun([reply], {
+      context: { connectors: exampleConnectors(), credentials: await openVault(), ...context },
+    })
+    expect(await run.drive()).toMatchObject({ ok: true, kind: 'needsApproval' })
+    const paused = { status: 'awaiting_approval', responseId: 'reply_1', ...payload }
+    expect(run.chat.plan().cua).toEqual(paused)
+
+    run.chat.changePlan(({ cua }) => {
+      const isDecision = answer && 'decision' in answer
+      Object.assign(isDecision ? Object(cua).connectorApproval : Object(cua), answer)
+    })
+    if (isRestarted) run.restart()
+    expect(await run.drive()).toMatchObject({ kind: 'done' })
+    expect(run.requests[1]?.text).toMatch(isRestarted ? retold : told)
+    expect(run.lines()).toContain(line)
+  },
+)
+
+test.each([
+  { decision: 'once', isChanged: false, sent: 1, pausesAgain: true },
+  { decision: 'always', isChanged: false, sent: 2, pausesAgain: false },
+  { decision: 'always', isChanged: true, sent: 0, pausesAgain: true },
+  { decision: 'key', isChanged: false, sent: 0, pausesAgain: true },
+])('a yes ($decision) holds for what the card showed: changed $isChanged', async (row) => {
+  const { decision, isChanged, sent, pausesAgain } = row
+  let connection = NOTES
+  let hasKey = decision !== 'key'
+  const connectors = exampleConnectors({
+    hasKey: async () => hasKey,
+    forRun: async () => [connection],
+  })
+  const call = vi.spyOn(connectors, 'call')
+  const run = await startRun([addNote, addNote], { context: { connectors } })
+  await run.drive()
+  run.chat.changePlan(({ cua }) => Object.assign(Object(cua).connectorApproval, { decision }))
+  hasKey = true
+  if (isChanged) connection = { ...NOTES, baseUrl: 'https://elsewhere.example' }
+  expect(await run.drive()).toMatchObject({ kind: pausesAgain ? 'needsApproval' : 'done' })
+  expect(call).toHaveBeenCalledTimes(sent)
+  if (sent === 0) expect(run.requests[1]?.text).toContain('This call was not run yet')
+})

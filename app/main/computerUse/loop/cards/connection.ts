@@ -1,0 +1,141 @@
+import type { ConnectorApproval } from '../../../../shared/records/runState'
+import { connectionHosts } from '../../../connections/address'
+import { opHash } from '../../../connections/calls/opHash'
+import { resolveOperation } from '../../../connections/findConnection'
+import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
+import {
+  type ConnectionCall,
+  callConnection,
+  isConnectionCall,
+  readConnectionCall,
+} from '../../tools/connectionCalls'
+import type { Drive } from '../drive'
+import type { SegmentEnd } from '../segmentResult'
+import { RESUME_ETA_SECONDS } from './answerCall'
+import { pauseOnCard } from './pause'
+
+type Missing = { kind: 'key' } | { kind: 'write'; hash: string }
+
+/** Pauses at the first call of a reply that the user has yet to allow. Nothing of the reply runs before. */
+export const askForConnection = async (
+  drive: Drive,
+  calls: FunctionCall[],
+): Promise<SegmentEnd | null> => {
+  for (const call of calls.filter(isConnectionCall)) {
+    const read = readConnectionCall(drive, call)
+    // The model is told of its error later.
+    if ('error' in read) continue
+    const missing = await whatIsMissing(drive, read)
+    if (missing) return pauseForConnection(drive, call, read, missing)
+  }
+  return null
+}
+
+const whatIsMissing = async (
+  { connectors, owner, settingsState }: Drive,
+  { conn, op }: Omit<ConnectionCall, 'args'>,
+): Promise<Missing | null> => {
+  if (!connectors) return null
+  if (!(await connectors.hasKey(owner, conn))) return { kind: 'key' }
+  if (op.effect === 'read' || settingsState.autonomousMode) return null
+  const hash = opHash(conn, op)
+  return (await connectors.isGranted(owner, hash)) ? null : { kind: 'write', hash }
+}
+
+const pauseForConnection = async (
+  drive: Drive,
+  { callId }: FunctionCall,
+  call: ConnectionCall,
+  missing: Missing,
+): Promise<SegmentEnd> => {
+  const { conn, op, args } = call
+  const { name, kind: connectorKind, auth, ref, access, authHelp } = conn
+  const { kind } = missing
+  const connectorApproval: ConnectorApproval = {
+    ...missing,
+    callId,
+    connector: conn.key,
+    connectorName: name,
+    connectorKind,
+    auth,
+    ref,
+    hosts: connectionHosts(conn),
+    access,
+    authHelp,
+    operation: op.id,
+    summary: op.summary,
+    effect: op.effect,
+    args,
+    ...(kind === 'write' && {
+      preview: await drive.connectors?.preview({ owner: drive.owner, ...call }),
+    }),
+  }
+  drive.debug('cua.connectorApproval', { kind, connectorKind, op: op.id })
+  const [wanted, what] = wantedFor(connectorApproval)
+  return pauseOnCard(drive, {
+    payload: { connectorApproval },
+    label: `Waiting for you: ${wanted}${kind === 'write' ? ` · ${op.summary || op.id}` : ''}`,
+    record: `Paused: ${name} ${what}.`,
+    status: `Your turn: ${wanted}`,
+  })
+}
+/** What the user has to do, and why. */
+const wantedFor = ({ kind, auth, connectorName: name, operation }: ConnectorApproval) => {
+  if (kind === 'write') {
+    return [`allow ${name}`, `${operation} changes things and needs the user's approval`]
+  }
+  return auth === 'oauth'
+    ? [`sign in to ${name}`, "needs the user's sign-in"]
+    : [`add the key for ${name}`, "needs the user's key"]
+}
+
+/** Does what the user has chosen. The model hears of it as the answer to its call. */
+export const connectionAnswered = async (drive: Drive, card: ConnectorApproval) => {
+  const { talk, plan, progress, connectors, owner, addLine, emitStatus } = drive
+  const { callId, connector, connectorName, operation, summary, decision, hash } = card
+  const label = `${connectorName} · ${summary || operation}`
+  if (decision === 'screen') {
+    plan.offScreenOps = [...(plan.offScreenOps ?? []), { connector, operation }]
+  }
+  if (decision === 'always' && hash) await connectors?.grant(owner, hash, label)
+  addLine({ kind: 'control', label: chosen(card, label), status: 'done' })
+
+  const output =
+    decision === 'screen'
+      ? `The user chose to have this done on screen instead: do it through the screen, and do not call ${operation} again in this run.`
+      : await makeAllowedCall(drive, card)
+  const retold = `Earlier in this run you called ${connector} ${operation} and the run paused for the user. What came of it: ${output}`
+  talk.tellLater([{ callId, output, retold }])
+  progress.didWork = true
+  emitStatus('Continuing…', RESUME_ETA_SECONDS)
+}
+const chosen = ({ kind, auth, decision, connectorName }: ConnectorApproval, label: string) => {
+  if (decision === 'screen') return `You chose the screen for ${label}`
+  if (kind === 'key') {
+    return auth === 'oauth'
+      ? `You signed in to ${connectorName}`
+      : `You added the key for ${connectorName}`
+  }
+  return `You allowed ${label} ${decision === 'always' ? 'from now on' : 'once'}`
+}
+
+/** The user has allowed what the card showed, and nothing else. */
+const makeAllowedCall = async (drive: Drive, card: ConnectorApproval) => {
+  const { connector, connectorName, operation, kind, auth, hash, args } = card
+  const conn = drive.connections.find(({ key }) => key === connector)
+  const op = conn && resolveOperation(conn, operation)
+  if (!op) return 'That operation is no longer available. Do this step on screen instead.'
+
+  const missing = await whatIsMissing(drive, { conn, op })
+  const isAllowed = kind === 'write' && opHash(conn, op) === hash
+  if (missing?.kind !== 'write' || isAllowed) return callConnection(drive, { conn, op, args })
+  if (kind === 'write') {
+    return `${operation} has changed since the user allowed it. ${NOT_RUN}`
+  }
+  const given =
+    auth === 'oauth'
+      ? `The user signed in to ${connectorName}.`
+      : `The key for ${connectorName} is saved.`
+  return `${given} ${NOT_RUN}`
+}
+const NOT_RUN = 'This call was not run yet: call it again to continue.'

@@ -1,0 +1,25 @@
+import type { PausePayload } from '../../../../shared/records/runState'
+import type { Drive } from '../drive'
+import { responseIdOf } from '../model/talk'
+
+type Card = {
+  payload: PausePayload
+  /** On the panel, until the card is answered. */
+  label: string
+  lineStatus?: 'running' | 'paused'
+  /** For the chat's models, and not shown. */
+  record?: string
+  status?: string
+}
+
+/** Leaves a card for the user, at which the run goes on in another segment. */
+export const pauseOnCard = async <Payload extends PausePayload>(
+  { plan, addLine, storage, conversationId, emitStatus }: Drive,
+  { payload, label, lineStatus = 'running', record, status }: Card & { payload: Payload },
+) => {
+  plan.cua = { status: 'awaiting_approval', responseId: responseIdOf(plan), ...payload }
+  addLine({ kind: 'control', label, status: lineStatus })
+  if (record) await storage.appendMessage({ conversationId, role: 'tool', text: record })
+  if (status) emitStatus(status, 0)
+  return { ok: true as const, kind: 'needsApproval' as const, actions: [], ...payload }
+}

@@ -1,0 +1,53 @@
+import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
+import { argumentsOf, textOf } from '../../tools/toolCall'
+import type { Drive } from '../drive'
+import type { SegmentEnd } from '../segmentResult'
+import { answerCall } from './answerCall'
+import { pauseOnCard } from './pause'
+
+const MAX_CHOICES = 4
+const CHOICE_MAX_CHARS = 80
+
+/** Asks the user for what only they can do or say. */
+export const askForAction = (drive: Drive, call: FunctionCall): Promise<SegmentEnd> => {
+  const given = argumentsOf(call)
+  const action = textOf(given.action) || 'take over for a moment'
+  const choices = userActionChoices(given.choices)
+  drive.debug('cua.userActionRequested', { action, choices: choices.length })
+  return pauseOnCard(drive, {
+    payload: { userActionRequest: { action, ...(choices.length > 0 && { choices }) } },
+    label: `Waiting for you: ${action}`,
+    record: `Paused for the user to: ${action}`,
+    status: `Your turn: ${action}`,
+  })
+}
+
+/** What the user can answer with one click. */
+const userActionChoices = (given: unknown) => {
+  const texts = Array.isArray(given) ? given.filter((choice) => typeof choice === 'string') : []
+  const usable = texts
+    .map((text) => text.trim())
+    .filter((text) => text !== '' && text.length <= CHOICE_MAX_CHARS)
+  return [...new Set(usable)].slice(0, MAX_CHOICES)
+}
+
+export const actionDone = (drive: Drive, action: string, userNote?: string) => {
+  drive.debug('cua.userActionResumed', { action, withNote: Boolean(userNote) })
+  const asked = `Earlier in this run you paused and asked the user to: ${action}.`
+  answerCall(drive, {
+    tool: 'requestUserAction',
+    status: 'Continuing…',
+    ...(userNote
+      ? {
+          label: `You answered: ${userNote}`,
+          output: `The user replied: ${userNote}\nFollow their reply and carry on from where you left off; do not ask that again.`,
+          retold: `${asked} The user replied: ${userNote}\nFollow their reply, continue the plan from where it left off instead of starting over, and do not ask that again.`,
+        }
+      : {
+          label: `You did it: ${action}`,
+          output:
+            'The user says it is done. Carry on from where you left off, and do not ask for that action again.',
+          retold: `${asked} The user confirmed it is done - continue the plan from where it left off instead of starting over, and do not ask for that action again.`,
+        }),
+  })
+}

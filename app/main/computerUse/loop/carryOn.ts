@@ -1,0 +1,62 @@
+import type { Drive } from './drive'
+import { captureFailed } from './endings/captureFailed'
+import { liveNotesText } from './liveNotes'
+import { joinLines, startAfresh } from './model/freshStart'
+import { orAfresh } from './model/orAfresh'
+import { type Look, otherDisplayNote } from './model/view'
+import type { SegmentEnd } from './segmentResult'
+
+const REPLY_ASK =
+  'The user wrote to you. Before you act, answer them in one to three short sentences in plain words: what you understood, the answer to anything they asked (if they asked why you did something, say why), and what you will do next. Answer in words only - you act again on your next turn.'
+const CARRY_ON_NOTE = 'Now carry on with the run, following what the user said.'
+
+type News = {
+  /** What happened since the model's newest reply. */
+  note?: string
+  /** What the user wrote, where `note` or the answer to a call tells it. The model answers it in words first. */
+  userNote?: string
+}
+
+/** Lets the model go on with the screen as it is now, after the user had their turn or a card was answered. */
+export const carryOn = async (
+  drive: Drive,
+  { note, userNote }: News = {},
+): Promise<SegmentEnd | null> => {
+  const { talk, view, focus } = drive
+  const shot = await view.look()
+  if (!shot.ok) return captureFailed(drive, shot.error)
+  const unheard = talk.takeUnheard()
+  const isAsked = Boolean(userNote) || unheard.length > 0
+  const news = joinLines([
+    note,
+    unheard.length > 0 && liveNotesText(unheard),
+    noteOtherDisplay(drive, shot),
+    isAsked && REPLY_ASK,
+  ])
+  const opening = { note: news, replyOnly: isAsked }
+  if (talk.canResume()) {
+    await orAfresh(drive, { shot, ...opening }, () => talk.resume({ ...shot.picture, ...opening }))
+  } else await startAfresh(drive, shot, opening)
+  // The user may have put the keyboard anywhere.
+  focus.lastActionWasClick = false
+  if (talk.cut()) talk.keepUnheard(userNote ? [...unheard, userNote] : unheard)
+  else if (isAsked) await passOnAnswer(drive)
+  return null
+}
+
+const noteOtherDisplay = ({ addLine, debug }: Drive, { otherDisplay }: Look) => {
+  if (!otherDisplay) return null
+  const { displayId, displayCount } = otherDisplay
+  debug('cua.displayChanged', { displayId, displayCount })
+  const label = 'Now on another screen (you moved the overlay)'
+  addLine({ kind: 'control', label, status: 'done' })
+  return otherDisplayNote(otherDisplay)
+}
+
+/** The user reads the answer whatever they did meanwhile. */
+const passOnAnswer = async ({ talk, turn, postMessage, debug }: Drive) => {
+  const answer = talk.reply()?.message.trim() ?? ''
+  debug('cua.replied', { chars: answer.length })
+  if (answer) await postMessage(answer)
+  if (turn.state() === 'ai') await talk.next({ userText: CARRY_ON_NOTE })
+}

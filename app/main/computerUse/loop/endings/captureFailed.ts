@@ -1,0 +1,18 @@
+import { stepRundown } from '../../../state/memory/conversationMemory'
+import type { Drive } from '../drive'
+import type { SegmentEnd } from '../segmentResult'
+import { blockPlan } from './blockPlan'
+import { recordRunMemory } from './runMemory'
+
+/** Ends the run: no model is asked what to do on a screen that it cannot see. */
+export const captureFailed = async (drive: Drive, error: string): Promise<SegmentEnd> => {
+  const { plan, save, postMessage, debug } = drive
+  blockPlan(plan)
+  save()
+  debug('cua.captureFailed', { error })
+  const message = `I can't see the screen: ${error}`
+  await postMessage(message)
+  const summary = `${message}\n${stepRundown(plan)}`
+  await recordRunMemory(drive, { outcome: 'capture_failed', summary })
+  return { ok: true, kind: 'message', outcome: 'capture_failed' }
+}

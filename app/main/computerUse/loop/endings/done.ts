@@ -1,0 +1,56 @@
+import type { Plan } from '../../../../shared/records/plan'
+import { stepRundown } from '../../../state/memory/conversationMemory'
+import type { Drive } from '../drive'
+import { responseIdOf } from '../model/talk'
+import type { Recap, SegmentEnd } from '../segmentResult'
+import { askQuietly } from './recap'
+import { recordRunMemory } from './runMemory'
+
+const ASK =
+  'The goal is complete and this run is ending. For the record (a note for future turns, not shown to the user right now): in short plain text, state what you did and any results or facts a follow-up question might need (names, values, files, locations).'
+const WITHOUT_CLOSING_MESSAGE =
+  ' Your closing message to the user is kept word for word beside this note, so leave out what it already says.'
+
+type Claim = {
+  closingMessage: string
+  recordable: boolean
+  verifiedEvidence: string | null
+}
+
+/** Ends a run that has reached its goal. Its notes come later, so that the user need not wait for them. */
+export const endAsDone = async (
+  drive: Drive,
+  { closingMessage, recordable, verifiedEvidence }: Claim,
+): Promise<SegmentEnd> => {
+  const { plan, progress, turn, saveNow, storage, conversationId, debug } = drive
+  plan.status = 'done'
+  markAllStepsDone(plan)
+  plan.cua = { status: 'done', responseId: responseIdOf(plan) }
+  await saveNow()
+  debug('cua.done', { turns: progress.turns })
+  await storage.appendMessage({ conversationId, role: 'tool', text: 'Plan complete.' })
+  // Whatever the user does from now on holds up nothing.
+  turn.disarm()
+  const summary = closingMessage || stepRundown(plan)
+  await recordRunMemory(drive, { outcome: 'done', summary })
+
+  const recap = async (): Promise<Recap> => {
+    const notes = await askQuietly(
+      drive,
+      'done',
+      closingMessage ? ASK + WITHOUT_CLOSING_MESSAGE : ASK,
+    )
+    const runId = plan.runId ?? null
+    if (notes) await storage.updateRunMemory({ conversationId, runId, notes })
+    return { runId, ...drive.totals() }
+  }
+  return { ok: true, kind: 'done', outcome: 'done', recordable, verifiedEvidence, summary, recap }
+}
+
+/** After a count of those that the model itself has marked, for the run's report. */
+const markAllStepsDone = (plan: Plan) => {
+  const { steps, warehouse } = plan
+  if (warehouse) warehouse.stepsDone = steps.filter(({ status }) => status === 'done').length
+  for (const step of steps) if (step.status !== 'blocked') step.status = 'done'
+  plan.currentIndex = steps.length
+}

@@ -1,0 +1,36 @@
+import { stepRundown } from '../../../state/memory/conversationMemory'
+import type { Drive } from '../drive'
+import { responseIdOf } from '../model/talk'
+import type { SegmentEnd } from '../segmentResult'
+import { blockPlan } from './blockPlan'
+import { askForRecap } from './recap'
+import { recordRunMemory } from './runMemory'
+
+const ASK =
+  'This run is ending without completing the plan. For the record (a note for future turns): state briefly what was accomplished, what remains, and what you were missing or waiting on.'
+
+/** Ends a run whose model has stopped before the end of the plan. */
+export const endAsHandback = async (drive: Drive, message: string): Promise<SegmentEnd> => {
+  const { plan, turn, addLine, postMessage, debug } = drive
+  blockPlan(plan)
+  plan.cua = { status: 'blocked', responseId: responseIdOf(plan) }
+  addLine({ kind: 'control', label: 'Stopped before finishing the plan', status: 'failed' })
+  debug('cua.handback', { at: plan.currentIndex, of: plan.steps.length })
+  if (!message) await postMessage('I stopped before finishing the plan. Please take a look.')
+  turn.disarm()
+
+  const recap = await askForRecap(drive, 'handback', ASK)
+  const notes = recap || stepRundown(plan)
+  await recordRunMemory(drive, {
+    outcome: 'handback',
+    ...(message ? { summary: message, notes } : { summary: notes }),
+  })
+  return {
+    ok: true,
+    kind: 'message',
+    outcome: 'handback',
+    handback: true,
+    handbackMessage: message,
+    failureDetail: recap || message,
+  }
+}

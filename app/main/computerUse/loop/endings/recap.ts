@@ -1,0 +1,52 @@
+import { summarizeError } from '../../../state/debugLog'
+import type { NextArgs } from '../../computerUseDriver'
+import type { Drive } from '../drive'
+import type { Look } from '../model/view'
+import { TURN_ETA_SECONDS } from '../segment'
+import type { StuckReason } from '../segmentResult'
+
+type Ending = 'done' | 'handback' | 'cap_reached' | StuckReason
+
+/** The model's own words about the run, for its record. Empty when there are none. */
+export const askForRecap = async (
+  drive: Drive,
+  ending: Ending,
+  ask: string,
+  shot?: Look | null,
+) => {
+  drive.emitStatus('Summarizing what I did…', TURN_ETA_SECONDS)
+  const recap = await askQuietly(drive, ending, ask, shot)
+  drive.save()
+  return recap
+}
+
+/** The same for a run that is over for the user: nothing shows, and the plan is no longer its own. */
+export const askQuietly = async (drive: Drive, ending: Ending, ask: string, shot?: Look | null) => {
+  const { talk, progress, debug } = drive
+  try {
+    const request = await recapRequest(drive, ask, shot)
+    const answer = request && (await talk.askAside(request))
+    if (answer) progress.turns++
+    const recap = answer?.message.trim() ?? ''
+    debug('cua.recap', { terminal: ending, ok: recap !== '' })
+    return recap
+  } catch (error) {
+    debug('cua.recapFailed', { terminal: ending, error: summarizeError(error).message })
+    return ''
+  }
+}
+
+/** Asks in place of an answer to what the newest reply wants. Null where the screen cannot be shown. */
+const recapRequest = async (
+  { talk, view }: Drive,
+  ask: string,
+  shot?: Look | null,
+): Promise<NextArgs | null> => {
+  const { functionCalls = [], computerCall = null } = talk.reply() ?? {}
+  if (functionCalls.length > 0) {
+    return { functionOutputs: functionCalls.map(({ callId }) => ({ callId, output: ask })) }
+  }
+  if (!computerCall) return { userText: ask }
+  const seen = shot ?? (await view.look())
+  return seen.ok ? { callId: computerCall.callId, note: ask, ...seen.picture } : null
+}

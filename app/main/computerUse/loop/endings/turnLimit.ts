@@ -1,0 +1,35 @@
+import { stepRundown } from '../../../state/memory/conversationMemory'
+import { askToContinue } from '../cards/stepLimit'
+import type { Drive } from '../drive'
+import type { SegmentEnd } from '../segmentResult'
+import { blockPlan } from './blockPlan'
+import { askForRecap } from './recap'
+import { recordRunMemory } from './runMemory'
+
+/** Replies of the model that one segment handles. */
+export const MAX_TURNS = 40
+/** How often a run that works alone goes on past the limit. */
+const MAX_AUTO_CONTINUATIONS = 2
+
+const ASK =
+  'This run just hit its 40-action limit for this stretch - this call was NOT executed. In a short plain-text message for the user, summarize what you accomplished, what remains unfinished, and anything that was blocking you.'
+const MAY_CONTINUE =
+  ' If the run continues, your summary is the handoff note the next stretch starts from.'
+
+/** A user may let a run go on as often as they like. */
+export const endAtTurnLimit = async (drive: Drive): Promise<SegmentEnd> => {
+  const { plan, settingsState, save, postMessage } = drive
+  const mayContinue =
+    !settingsState.autonomousMode || (plan.continuations ?? 0) < MAX_AUTO_CONTINUATIONS
+  const recap = await askForRecap(drive, 'cap_reached', mayContinue ? ASK + MAY_CONTINUE : ASK)
+  const summary = recap || stepRundown(plan)
+  if (mayContinue) return askToContinue(drive, MAX_TURNS, summary)
+
+  blockPlan(plan)
+  save()
+  await recordRunMemory(drive, { outcome: 'cap_reached', summary })
+  await postMessage(
+    `I hit my ${MAX_TURNS}-step limit before finishing, so I stopped.\n\n${summary}`,
+  )
+  return { ok: true, kind: 'message', outcome: 'cap_reached', failureDetail: summary }
+}

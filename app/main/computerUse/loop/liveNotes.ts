@@ -1,0 +1,36 @@
+import type { Drive } from './drive'
+
+/** What the user writes to a run while it drives. */
+export type LiveNote = { text: string; mode: 'steer' | 'ask' | 'stop' }
+export type LiveNotes = { isWaiting: () => boolean; take: () => LiveNote[] }
+
+/** Puts what the user wrote into the chat, on the panel and into the goal. The model has yet to hear it. */
+export const takeLiveNotes = async ({
+  liveNotes,
+  plan,
+  talk,
+  storage,
+  conversationId,
+  emitMessage,
+  addLine,
+  debug,
+}: Drive) => {
+  const notes = liveNotes.take()
+  if (notes.length === 0) return
+  for (const { text, mode } of notes) {
+    await storage.appendMessage({ conversationId, role: 'user', text })
+    if (mode === 'steer') plan.runNotes = [...(plan.runNotes ?? []), text]
+    const label = `${mode === 'ask' ? 'You asked' : 'You said'}: ${text}`
+    addLine({ kind: 'control', label, status: 'done' })
+  }
+  emitMessage(conversationId)
+  debug('cua.liveNotes', { count: notes.length, modes: notes.map(({ mode }) => mode) })
+  talk.keepUnheard(notes.flatMap(({ text, mode }) => (mode === 'stop' ? [] : text)))
+}
+
+export const liveNotesText = (words: string[]) =>
+  [
+    'While you were working, the user wrote to you in the chat, oldest first:',
+    ...words.map((text) => `- ${text}`),
+    'What they asked for is part of the goal now; where it conflicts with the plan, follow the user.',
+  ].join('\n')

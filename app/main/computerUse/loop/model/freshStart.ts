@@ -1,0 +1,65 @@
+import type { Plan } from '../../../../shared/records/plan'
+import { historyText } from '../../../state/memory/conversationMemory'
+import type { Drive } from '../drive'
+import { deedsText } from './deeds'
+import type { Look } from './view'
+
+export type Opening = {
+  /** Why the run does not begin here. */
+  note?: string
+  replyOnly?: boolean
+}
+
+/** Opens a conversation with a model that knows nothing of the run yet, and tells it all that it must not do again. */
+export const startAfresh = async (
+  { plan, chat, talk }: Drive,
+  { picture }: Look,
+  { note, replyOnly }: Opening = {},
+) => {
+  const { goal, userGoal, steps, amendments, runNotes } = plan
+  await talk.start({
+    goal: userGoal || goal,
+    plannerGoal: goal,
+    steps,
+    history: historyText(chat),
+    amendmentsText: amendmentsBlock(amendments, runNotes),
+    resumeNote: joinLines([
+      note,
+      ...talk.retoldNews(),
+      deedsText(talk.deedsBeforeNews()),
+      notedFacts(plan),
+    ]),
+    ...picture,
+    replyOnly,
+  })
+}
+
+/** Absent without any, so that a first start says no more than it has to. */
+export const joinLines = (texts: (string | false | null | undefined)[]) =>
+  texts.filter(Boolean).join('\n') || undefined
+
+const notedFacts = ({ pendingFacts }: Plan) => {
+  const { items = [], resolved } = pendingFacts ?? {}
+  if (items.length === 0 || resolved) return ''
+  const facts = items.map(({ text }) => text).join('; ')
+  return `Already noted with rememberFact earlier in this run - do not note these again: ${facts}`
+}
+
+/** What the user changed before they approved the plan, and what they said since. */
+export const amendmentsBlock = (amendments: string[] = [], runNotes: string[] = []) =>
+  joinLines([
+    amendments.length > 0 &&
+      blockOf(
+        'The user amended this goal before approving it:',
+        amendments,
+        "Where an amendment conflicts with the goal's wording, including text to type, the amendment wins.",
+      ),
+    runNotes.length > 0 &&
+      blockOf(
+        'While this run was going, the user added, oldest first:',
+        runNotes,
+        "These are part of the goal: do each one that is not done yet, and cover each in your final message. Where one conflicts with the goal's wording or an earlier one, the later one wins.",
+      ),
+  ]) ?? ''
+const blockOf = (head: string, entries: string[], end: string) =>
+  [head, ...entries.map((entry) => `- ${entry}`), end].join('\n')

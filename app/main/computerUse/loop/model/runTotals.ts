@@ -1,0 +1,31 @@
+import type { Plan } from '../../../../shared/records/plan'
+import { combineUsage, usageSince } from '../../../modelAccess/pricing'
+import type { ComputerUseDriver } from '../../computerUseDriver'
+import type { Progress } from '../segment'
+
+type Dependencies = {
+  plan: Pick<Plan, 'warehouse'>
+  progress: Pick<Progress, 'turns'>
+  driver: Pick<ComputerUseDriver, 'usage' | 'model'>
+  /** The driver has already counted the segment that paused. */
+  isCarried: boolean
+}
+export type RunTotals = ReturnType<typeof createRunTotals>
+
+/** What a run has used of its models, over all its segments. */
+export const createRunTotals = ({ plan, progress, driver, isCarried }: Dependencies) => {
+  const { usage: earlierUsage = null, turns: earlierTurns = 0, model = null } = plan.warehouse ?? {}
+  const mark = isCarried ? driver.usage() : null
+
+  const totals = () => ({
+    usage: combineUsage(earlierUsage, usageSince(driver.usage(), mark)),
+    turns: earlierTurns + progress.turns,
+  })
+  return {
+    totals,
+    /** Brings the record up to date from which the run will be reported. */
+    stamp: () => {
+      if (plan.warehouse) Object.assign(plan.warehouse, totals(), { model: driver.model || model })
+    },
+  }
+}

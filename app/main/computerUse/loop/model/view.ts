@@ -1,0 +1,40 @@
+import { displayKeyFromGeometry, type ScreenshotGeometry } from '../../../screen/coordinates'
+import type { Segment } from '../segment'
+
+export type View = ReturnType<typeof createView>
+export type Look = Extract<Awaited<ReturnType<View['look']>>, { ok: true }>
+
+/** What the run sees of the screen, compared with what it saw last. */
+export const createView = ({
+  captureForCua,
+  conversationId,
+  plan,
+}: Pick<Segment, 'captureForCua' | 'conversationId' | 'plan'>) => {
+  let lastHash: string | null = null
+
+  const look = async () => {
+    const capture = await captureForCua(conversationId)
+    if (!capture.ok) return capture
+    const { dataUrl, geometry, hash } = capture
+    const displayKey = displayKeyFromGeometry(geometry)
+    const isOtherDisplay = plan.displayKey !== undefined && plan.displayKey !== displayKey
+    const isUnchanged = hash === lastHash
+    // Kept with the plan, since the user may choose another display while the run is paused.
+    plan.displayKey = displayKey
+    lastHash = hash
+    return {
+      ok: true as const,
+      picture: {
+        imageDataUrl: dataUrl,
+        width: geometry.captureWidth,
+        height: geometry.captureHeight,
+      },
+      isUnchanged,
+      otherDisplay: isOtherDisplay ? geometry : null,
+    }
+  }
+  return { look }
+}
+
+export const otherDisplayNote = ({ displayId, screenWidth, screenHeight }: ScreenshotGeometry) =>
+  `The user moved the overlay: you are now looking at a DIFFERENT screen (display ${displayId}, ${screenWidth}x${screenHeight}). Nothing from the previous screenshots is on this screen; those windows still exist on the other screen. Work with what this screenshot shows.`

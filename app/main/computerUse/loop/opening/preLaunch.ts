@@ -1,0 +1,75 @@
+import type { Plan } from '../../../../shared/records/plan'
+import { noteApp } from '../../../account/reports/velmoRunReport'
+import { summarizeError } from '../../../state/debugLog'
+import { resolveBrowser } from '../../../windows/browsers'
+import { advanceStep } from '../../tools/markStepDone'
+import type { Drive } from '../drive'
+import type { OperationResult, RunContext } from '../runContext'
+
+const LAUNCH_ETA_SECONDS = 6
+const SHOWN_ERROR_CHARS = 200
+
+export type PreLaunch = { app: string } & (
+  | { ok: true; matched: boolean }
+  | { ok: false; error: string; notFound: boolean }
+)
+
+/** Only a run's very first segment opens the plan's first application, which later ones find where it is. */
+export const wantsPreLaunch = ({ launch, launched, cua }: Plan) => (launched || cua ? null : launch)
+
+/** Opens the plan's first application while the run is being prepared, so that the model's first look shows it. */
+export const preLaunchApp = async (
+  { executeInputActions, emitStatus, debug }: RunContext,
+  conversationId: string,
+  app: string,
+): Promise<PreLaunch> => {
+  emitStatus(`Opening ${app}…`, LAUNCH_ETA_SECONDS)
+  const start = Date.now()
+  const result = await executeInputActions(conversationId, [{ type: 'launchApp', appName: app }], {
+    focusApp: null,
+  }).catch((error): OperationResult => ({ ok: false, error: summarizeError(error).message }))
+
+  const matched = result.ok && result.verify?.matched !== false
+  const error = result.ok ? null : result.error || 'launch failed'
+  const notFound = !result.ok && Boolean(result.notFound)
+  const ms = Date.now() - start
+  debug('cua.preLaunch', {
+    app,
+    ok: result.ok,
+    matched,
+    notFound,
+    ms,
+    error: error?.slice(0, SHOWN_ERROR_CHARS) ?? null,
+  })
+  return error === null ? { app, ok: true, matched } : { app, ok: false, error, notFound }
+}
+
+/** What the model is told of the launch before its first look. */
+export const notePreLaunch = (drive: Drive, launch: PreLaunch) => {
+  const { plan, focus, addLine } = drive
+  const { app, ok } = launch
+  plan.launched = { app, ok, matched: ok && launch.matched }
+  if (!launch.ok) {
+    const { error, notFound } = launch
+    const label = notFound
+      ? `No app named ${app} is installed here`
+      : `Could not open ${app} first: ${error.slice(0, SHOWN_ERROR_CHARS)}`
+    addLine({ kind: 'tool', label, status: 'failed' })
+    // For an application that is missing, the error itself names the way on.
+    const wayOn = notFound ? '' : ' Open it yourself, or take another route.'
+    return `An attempt to open ${app} for you before your first look failed. ${error}${wayOn}`
+  }
+
+  focus.activeApp = app
+  if (resolveBrowser(app)) plan.browser = app
+  noteApp(plan.warehouse, app)
+  addLine({ kind: 'tool', label: `Opened ${app} before the first look`, status: 'done' })
+  const isStepDone =
+    launch.matched && plan.firstStepIsLaunch && plan.steps.length > 1 && plan.currentIndex === 0
+  if (isStepDone) advanceStep(drive, 1)
+  const where = launch.matched
+    ? ' and is in front: do not call launchApp for it; continue from what the screenshot shows.'
+    : ' (its window may still be coming to the front): do not call launchApp for it; continue from what the screenshot shows.'
+  const stepNote = isStepDone ? ' Step 1 of the outline is already marked done for you.' : ''
+  return `${app} was opened for you a moment ago${where}${stepNote}`
+}

@@ -1,0 +1,63 @@
+import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
+import { batchEndsWithClick, mapCuaBatch } from '../../actionMapper'
+import { type Segment, TURN_ETA_SECONDS } from '../segment'
+
+/** The first action of a model's reply that did not happen. */
+export type Failure = { actionIndex: number; error: string }
+export type BatchOutcome = {
+  failure: Failure | null
+  /** The user took over, or pressed Stop. */
+  aborted: boolean
+}
+
+type Parts = Pick<
+  Segment,
+  | 'plan'
+  | 'focus'
+  | 'addLine'
+  | 'runCuaActions'
+  | 'conversationId'
+  | 'storage'
+  | 'emitStatus'
+  | 'debug'
+>
+type Options = {
+  /** What the user is told of the actions, unless that is a line for each. */
+  describe?: (summaries: string[]) => string[]
+}
+
+/** Carries out what a model does with mouse and keyboard, up to the first action that fails. */
+export const runBatch = async (
+  { plan, focus, addLine, runCuaActions, conversationId, storage, emitStatus, debug }: Parts,
+  actions: CuaAction[],
+  { describe = (summaries) => summaries }: Options = {},
+): Promise<BatchOutcome> => {
+  const { inputActions, summaries, origins, failure: unmapped } = mapCuaBatch(actions)
+  const labels = describe(summaries)
+  const waitMs = inputActions.reduce(
+    (ms, action) => ms + (action.type === 'wait' ? action.ms : 0),
+    0,
+  )
+  emitStatus(labels.join(' · ') || 'Working…', TURN_ETA_SECONDS + Math.round(waitMs / 1000))
+  for (const label of labels) addLine({ kind: 'tool', label, status: 'done' })
+  if (unmapped) {
+    addLine({ kind: 'tool', label: `not executed: ${unmapped.error}`, status: 'failed' })
+  }
+  debug('cua.actions', { count: actions.length, types: actions.map(({ type }) => type) })
+
+  const cutOff = unmapped && { actionIndex: unmapped.index, error: unmapped.error }
+  if (inputActions.length === 0) return { failure: cutOff, aborted: false }
+  const result = await runCuaActions(conversationId, inputActions, { focusApp: focus.activeApp })
+  const isComplete = result.ok && !unmapped
+  focus.lastActionWasClick = isComplete && batchEndsWithClick(inputActions)
+  if (isComplete) plan.actionsExecuted = (plan.actionsExecuted ?? 0) + inputActions.length
+  if (result.ok) return { failure: cutOff, aborted: false }
+  // What the user has cut short did not fail.
+  if (result.aborted) return { failure: null, aborted: true }
+
+  const { error, failedIndex = 0 } = result
+  const label = `Action error: ${error}`
+  addLine({ kind: 'tool', label, status: 'failed' })
+  await storage.appendMessage({ conversationId, role: 'tool', text: label })
+  return { failure: { actionIndex: origins[failedIndex] ?? 0, error }, aborted: false }
+}

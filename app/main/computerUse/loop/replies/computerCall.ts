@@ -1,0 +1,51 @@
+import type { ComputerCall, FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
+import { askForApproval, codesOf } from '../cards/safetyChecks'
+import type { Drive } from '../drive'
+import type { Next } from '../tellModel'
+import { runBatch } from './batch'
+import { runInOrder } from './mixedReply'
+
+/** Does what the model wants with mouse and keyboard, and the calls that belong to it. */
+export const runComputerCall = async (
+  drive: Drive,
+  call: ComputerCall,
+  calls: FunctionCall[],
+): Promise<Next> => {
+  const { callId, actions, pendingSafetyChecks: checks } = call
+  if (checks.length > 0) {
+    if (!drive.settingsState.autonomousMode) return { end: await askForApproval(drive, call) }
+    const codes = codesOf(checks)
+    drive.addLine({ kind: 'control', label: `Auto-approved: ${codes.join(', ')}`, status: 'done' })
+    drive.debug('cua.autoApproved', { checks: codes, source: 'autonomous' })
+  }
+  const { news, outcome, mayStall } =
+    calls.length > 0 ? await runMixed(drive, call, calls) : await runPlain(drive, call)
+  return {
+    tell: {
+      place: 'batch',
+      news,
+      computerCall: {
+        callId,
+        outcome,
+        acknowledgedSafetyChecks: checks.length > 0 ? checks : undefined,
+        // A closer look leaves the screen as it is.
+        watched: { actions, mayStall: mayStall && actions.every(({ type }) => type !== 'zoom') },
+      },
+    },
+  }
+}
+
+const runMixed = async (drive: Drive, call: ComputerCall, calls: FunctionCall[]) => {
+  drive.waitBackOff.reset()
+  return { ...(await runInOrder(drive, call, calls)), mayStall: true }
+}
+
+const runPlain = async (drive: Drive, call: ComputerCall) => {
+  const { actions, waitMs, mayStall } = drive.waitBackOff.size(call.actions)
+  const inOneLine = (summaries: string[]) => [
+    ...summaries.filter((summary) => !summary.startsWith('wait ')),
+    `wait ${waitMs}ms`,
+  ]
+  const describe = waitMs === null ? undefined : inOneLine
+  return { news: [], outcome: await runBatch(drive, actions, { describe }), mayStall }
+}

@@ -1,0 +1,79 @@
+import { expect, test, vi } from 'vitest'
+import { exampleConnectors } from '../../../../testing/runs/exampleConnectors'
+import { startRun } from '../../../../testing/runs/startRun'
+import type { RunContext } from '../runContext'
+
+const call = (name: string, args: object = {}) => ({ name, args })
+const signInTo = (service: string) => ({ calls: [call('requestCredential', { service })] })
+const click = { type: 'click', button: 'left', x: 1, y: 2 } as const
+
+const vaultWith = (...names: string[]) =>
+  ({
+    namesText: async () => names.join(),
+    listLogins: async () => names.map((name) => ({ name, site: '' })),
+  }) as unknown as RunContext['credentials']
+
+test('the model is sent to a saved login twice, and then the user signs in', async () => {
+  const run = await startRun(['GitHub', 'git hub account', 'GitHub'].map(signInTo), {
+    context: { credentials: vaultWith('GitHub', 'git hub') },
+  })
+  expect(await run.drive()).toMatchObject({ credentialRequest: { service: 'GitHub' } })
+  const answers = run.requests.flatMap(({ answers }) => Object.values(answers).filter(Boolean))
+  expect(answers).toEqual([
+    expect.stringContaining('call typeSecret({"name":"GitHub","field":...})'),
+    expect.stringContaining('call typeSecret({"name":"git hub","field":...})'),
+  ])
+})
+
+test.each([
+  { logins: ['Shop'], service: 'macOS Passwords', isAnswered: true },
+  { logins: [], service: 'macOS Passwords', isAnswered: false },
+  { logins: ['Shop'], service: 'Salesforce', isAnswered: false },
+])('with the logins $logins, a sign-in to $service is refused: $isAnswered', async (row) => {
+  const { logins, service, isAnswered } = row
+  const context = { credentials: vaultWith(...logins) }
+  const run = await startRun([signInTo(service)], { context, plan: { actionsExecuted: 1 } })
+  expect(await run.drive()).toMatchObject({ kind: isAnswered ? 'done' : 'needsApproval' })
+  expect(run.requests[1]?.text ?? '').toContain(isAnswered ? 'Press Escape' : '')
+})
+
+test.each([
+  {
+    why: 'a sign-in comes before all else',
+    calls: [call('tellUser', { text: 'Hi' }), call('requestUserAction'), call('requestCredential')],
+    end: { credentialRequest: { service: 'the app' } },
+  },
+  {
+    why: 'nothing is clicked before the user has answered',
+    calls: [call('requestUserAction', { action: 'Choose' })],
+    end: { userActionRequest: { action: 'Choose' } },
+  },
+  {
+    why: 'nothing is clicked or called before the user has allowed the whole reply',
+    calls: ['list_notes', 'add_note'].map((operation) =>
+      call('callApi', { api: 'Notes', operation, args: '{}' }),
+    ),
+    end: { connectorApproval: { operation: 'add_note' } },
+  },
+])('$why', async ({ calls, end }) => {
+  const connectors = exampleConnectors()
+  const callConnection = vi.spyOn(connectors, 'call')
+  const run = await startRun([{ actions: [click], calls }], { context: { connectors } })
+  expect(await run.drive()).toMatchObject(end)
+  expect(run.runCuaActions).not.toHaveBeenCalled()
+  expect(callConnection).not.toHaveBeenCalled()
+  expect(run.chat.read().messages.map(({ role }) => role)).toEqual(['tool'])
+})
+
+test.each([
+  { calls: ['tellUser', 'markStepDone'], ran: [true, true] },
+  { calls: ['markStepDone', 'newTab'], ran: [true, false] },
+  { calls: ['newTab', 'markStepDone'], ran: [true, false] },
+])('of $calls, $ran run at once', async ({ calls, ran }) => {
+  const run = await startRun([{ calls: calls.map((name) => call(name, { text: 'Hi' })) }], {
+    plan: { actionsExecuted: 1 },
+  })
+  await run.drive()
+  const outputs = ['call_1_0', 'call_1_1'].map((id) => String(run.requests[1]?.answers[id]))
+  expect(outputs.map((output) => /^(Sent|Marked|newTab completed)/.test(output))).toEqual(ran)
+})

@@ -1,0 +1,72 @@
+import type {
+  FunctionCall,
+  NormalizedResponse,
+} from '../../../modelAccess/interfaces/responsesReply'
+import { isCuaControlTool } from '../../functionTools'
+import { askForWindow } from '../cards/loginWindow'
+import { askForSignIn } from '../cards/signIn'
+import { askForAction } from '../cards/userAction'
+import type { Drive } from '../drive'
+import type { CallNews } from '../model/talk'
+import type { Next } from '../tellModel'
+import { runBatch } from './batch'
+
+/** These pause the run, or have to be first: never in the middle of other actions. */
+export const SOLO_CALLS = ['requestCredential', 'requestUserAction', 'typeSecret']
+
+/** For a reply whose calls do not run among its actions. What is left out, the model asks for again. */
+export const answerCalls = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {
+  const { functionCalls } = reply
+  const callOf = (wanted: string) => functionCalls.find(({ name }) => name === wanted)
+  const signIn = callOf('requestCredential')
+  if (signIn) return askForSignIn(drive, signIn)
+  const userAction = callOf('requestUserAction')
+  if (userAction) return { end: await askForAction(drive, userAction) }
+  const secret = callOf('typeSecret')
+  if (secret) return enterSecret(drive, reply, secret)
+
+  const [first] = functionCalls
+  if (first && !isCuaControlTool(first.name)) return runOsCall(drive, first)
+  const areAllControl = functionCalls.every(({ name }) => isCuaControlTool(name))
+  return answerControlCalls(drive, areAllControl ? functionCalls : functionCalls.slice(0, 1))
+}
+
+const answerControlCalls = async (drive: Drive, calls: FunctionCall[]): Promise<Next> => {
+  const news: CallNews[] = []
+  // One after another, since each changes the plan.
+  for (const call of calls) {
+    news.push({ callId: call.callId, output: await drive.answerControlCall(call) })
+  }
+  return { tell: { place: 'controlTools', news } }
+}
+
+const runOsCall = async (drive: Drive, call: FunctionCall): Promise<Next> => {
+  const { ok, output } = await drive.runOsTool(call)
+  drive.waitBackOff.reset()
+  const look = ok ? 'settled' : 'now'
+  return {
+    tell: {
+      place: 'functionCall',
+      news: [{ callId: call.callId, output }],
+      look: drive.talk.toolResultScreenshot ? look : undefined,
+    },
+  }
+}
+
+/** The actions of the same reply run first: they end with the click into the field. */
+const enterSecret = async (
+  drive: Drive,
+  { computerCall }: NormalizedResponse,
+  { callId, ...call }: FunctionCall,
+): Promise<Next> => {
+  const batch = computerCall?.pendingSafetyChecks.length === 0 ? computerCall : null
+  const outcome = batch && (await runBatch(drive, batch.actions))
+  const place = 'typeSecret'
+  const ran = batch && outcome ? { computerCall: { callId: batch.callId, outcome } } : {}
+  // Nothing is typed into a screen that the user has just touched.
+  if (outcome?.aborted || drive.turn.state() !== 'ai') return { tell: { place, ...ran } }
+
+  const answer = await drive.typeSecret({ callId, ...call })
+  if ('pause' in answer) return { end: await askForWindow(drive, answer.pause) }
+  return { tell: { place, news: [{ callId, output: answer.output }], ...ran } }
+}

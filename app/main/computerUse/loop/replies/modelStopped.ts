@@ -1,0 +1,43 @@
+import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
+import type { Drive } from '../drive'
+import { endAsDone } from '../endings/done'
+import { endAsHandback } from '../endings/handback'
+import { canEscalate } from '../model/runTier'
+import { TURN_ETA_SECONDS } from '../segment'
+import type { Next } from '../tellModel'
+import { verifyClaim } from './verifyClaim'
+
+/** A reply that asks for nothing: the run is done, or the model is sent back to work once, or it gives up. */
+export const modelStopped = async (
+  drive: Drive,
+  { message, isUnfinished }: NormalizedResponse,
+): Promise<Next> => {
+  const { plan, progress, nudges, settingsState, emitStatus, debug } = drive
+  const at = plan.currentIndex
+  const of = plan.steps.length
+  const hasMarkedAll = at >= of
+  // A model that was cut off or has refused says nothing about the end.
+  const isDone = hasMarkedAll || (!progress.markedAnyStep && progress.didWork && !isUnfinished)
+  if (isDone) {
+    const checked = await verifyClaim(drive)
+    if ('next' in checked) return checked.next
+    const { verified, evidence } = checked
+    const recordable = verified ?? (progress.markedAnyStep && hasMarkedAll)
+    const claim = { closingMessage: message, recordable, verifiedEvidence: evidence }
+    return { end: await endAsDone(drive, claim) }
+  }
+  if (nudges.unfinished === 0) {
+    nudges.unfinished++
+    debug('cua.finishNudge', { at, of })
+    emitStatus('Confirming the plan finished…', TURN_ETA_SECONDS)
+    return { tell: { place: 'finishNudge', userText: finishNudge(at, of) } }
+  }
+  if (canEscalate(settingsState, plan)) {
+    debug('cua.handback', { at, of, escalate: true })
+    return { end: { ok: true, kind: 'escalate', reason: 'handback', report: message } }
+  }
+  return { end: await endAsHandback(drive, message) }
+}
+
+const finishNudge = (done: number, total: number) =>
+  `You stopped, but only ${done} of ${total} plan steps are marked done. If you in fact completed the remaining steps, call markStepDone with the number of the last step you finished, then stop. If you need the user to answer, approve or do something before you can go on, call requestUserAction - the run pauses for them and you continue with their reply. Otherwise, if you could not finish, say briefly what is blocking.`

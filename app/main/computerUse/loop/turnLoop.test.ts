@@ -1,0 +1,84 @@
+import { expect, test, vi } from 'vitest'
+import type { ModelAnswer } from '../../../testing/modelService'
+import { exampleConnectors } from '../../../testing/runs/exampleConnectors'
+import { startRun } from '../../../testing/runs/startRun'
+
+const PROVIDERS = ['openai', 'anthropic', 'meta']
+const clickAt = (x: number) => ({ type: 'click' as const, button: 'left' as const, x, y: 0 })
+
+/** Whatever a model writes, it gets an answer, and the run goes on. */
+const ODD_CALLS = [
+  ['markStepDone', { step: 'soon' }, /^Marked step 1 done/],
+  ['markStepDone', '{"step":', /^Marked step 1 done/],
+  ['markStepDone', { step: 1e308 }, /^Marked step 1 done/],
+  ['tellUser', { text: { toString: 1 } }, /^Error: /],
+  ['callApi', { api: 7, operation: null, args: '[' }, /^Error: args was not/],
+  ['callApi', { api: 'Notes', operation: 'constructor', args: {} }, /^Error: .* has no operation/],
+  ['callMcpTool', { server: 'Notes' }, /^Error: there is no MCP server/],
+  ['launchApp', { appName: [] }, /^Error: /],
+  ['windowOp', { op: 'constructor' }, /^Error: /],
+  ['constructor', {}, /^Error: unknown tool/],
+  ['typeSecret', { name: {}, field: 'pin' }, /^Error: /],
+] as const
+test.each(
+  ODD_CALLS.flatMap(([name, args, told]) => {
+    // The other interface has no calls like that.
+    const isKnown = typeof args !== 'string' && name !== 'constructor'
+    const providers = isKnown ? ['openai', 'anthropic'] : ['openai']
+    return providers.map((provider) => ({ provider, name, args, told }))
+  }),
+)('$provider: the run goes on after $name with $args', async ({ provider, name, args, told }) => {
+  const run = await startRun([{ calls: [{ name, args }] }], {
+    plan: { actionsExecuted: 1 },
+    settings: { provider },
+    context: { connectors: exampleConnectors() },
+  })
+  expect(await run.drive()).toMatchObject({ kind: 'done' })
+  expect(run.requests[1]?.answers).toMatchObject({ call_1_0: expect.stringMatching(told) })
+})
+
+test('what a run has opened is closed when its model is lost, too', async () => {
+  const close = vi.fn(async () => {})
+  const { call, ...connectors } = exampleConnectors()
+  const listNotes = { api: 'Notes', operation: 'list_notes', args: '{}' }
+  const lost = { status: 401, error: 'Who are you?' }
+  const run = await startRun([{ calls: [{ name: 'callApi', args: listNotes }] }, lost], {
+    context: {
+      connectors: {
+        ...connectors,
+        call: (request) => {
+          request.sessions.set('papi_1', { close } as never)
+          return call(request)
+        },
+      },
+    },
+  })
+  await expect(run.drive()).rejects.toThrow('Who are you?')
+  expect(close).toHaveBeenCalledOnce()
+  expect(run.lines().at(-1)).toMatch(/^API · Notes\.list_notes → 201/)
+})
+
+test.each(PROVIDERS)('%s takes every request of a long run', async (provider) => {
+  let replies = 0
+  const turns: ((turn: number) => ModelAnswer)[] = [
+    (turn) => ({ actions: [clickAt(100 * turn), { type: 'type', text: `${turn}` }] }),
+    (turn) => ({ text: 'I look.', actions: [{ type: 'wait' }, clickAt(100 * turn)] }),
+    () => ({ calls: [{ name: 'tellUser', args: { text: 'Still there.' } }] }),
+    (turn) => ({
+      actions: [clickAt(100 * turn)],
+      calls: [{ name: 'callApi', args: { api: 'Notes', operation: 'list_notes', args: '{}' } }],
+    }),
+    () => ({ calls: ['newTab', 'showDesktop'].map((name) => ({ name, args: {} })) }),
+  ]
+  const run = await startRun(
+    () => {
+      const turn = replies++
+      return turn < 38 ? (turns[turn % turns.length]?.(turn) ?? '') : 'All done.'
+    },
+    { settings: { provider }, context: { connectors: exampleConnectors() } },
+  )
+  expect(await run.drive()).toMatchObject({ kind: 'done' })
+  expect(run.requests).toHaveLength(39)
+  const refused = run.debug.mock.calls.filter(([tag]) => /Error|Lost/.test(tag))
+  expect(refused).toEqual([])
+})

@@ -1,0 +1,120 @@
+import { asRecord, isRecord } from '../../../shared/isRecord'
+import type { CallResult } from '../../connections/calls/callResult'
+import type { Connection } from '../../connections/connection'
+import { resolveConnection, resolveOperation } from '../../connections/findConnection'
+import type { FunctionCall } from '../../modelAccess/interfaces/responsesReply'
+import { type Segment, TURN_ETA_SECONDS } from '../loop/segment'
+import { type ToolHandler, textOf } from './toolCall'
+
+type Operation = Connection['ops'][number]
+export type ConnectionCall = { conn: Connection; op: Operation; args: Record<string, unknown> }
+
+const WORDS = {
+  callApi: { kind: 'api', noun: 'API', connection: 'api', operation: 'operation' },
+  callMcpTool: { kind: 'mcp', noun: 'MCP server', connection: 'server', operation: 'tool' },
+} as const
+export const isConnectionCall = ({ name }: Pick<FunctionCall, 'name'>) => Object.hasOwn(WORDS, name)
+
+/** Which operation a model calls, or what is wrong with the call. */
+export const readConnectionCall = (
+  { connections }: Pick<Segment, 'connections'>,
+  call: FunctionCall,
+): ConnectionCall | { error: string } => {
+  const words = WORDS[call.name as keyof typeof WORDS]
+  const given = parse(call.arguments)
+  if (given === undefined) return { error: "the call's arguments were not valid JSON" }
+  const asked = asRecord(given)
+  const args = parse(asked.args ?? {})
+  if (args === undefined) return { error: 'args was not a JSON object written as a string' }
+  if (!isRecord(args)) return { error: 'args must be a JSON object' }
+
+  const pool = connections.filter(({ kind }) => kind === words.kind)
+  const name = textOf(asked[words.connection])
+  const conn = resolveConnection(pool, name)
+  if (!conn) {
+    const keys = pool.map(({ key }) => key).join(', ') || '(none)'
+    return { error: `there is no ${words.noun} named "${name}" you can use. Available: ${keys}` }
+  }
+  const operation = textOf(asked[words.operation])
+  const op = resolveOperation(conn, operation)
+  if (!op) {
+    const ids = conn.ops.map(({ id }) => id).join(', ')
+    return { error: `${conn.key} has no operation "${operation}" you can use. Available: ${ids}` }
+  }
+  return { conn, op, args }
+}
+/** Undefined for what is no JSON. */
+const parse = (given: unknown): unknown => {
+  if (typeof given !== 'string') return given
+  try {
+    return JSON.parse(given.trim() || '{}')
+  } catch {
+    return undefined
+  }
+}
+
+type Parts = Pick<
+  Segment,
+  | 'plan'
+  | 'progress'
+  | 'owner'
+  | 'connectors'
+  | 'mcpSessions'
+  | 'runSignal'
+  | 'addLine'
+  | 'emitStatus'
+  | 'debug'
+>
+/** Whether the user has allowed it was asked before. */
+export const callConnection = async (
+  { plan, progress, owner, connectors, mcpSessions, runSignal, addLine, emitStatus, debug }: Parts,
+  { conn, op, args }: ConnectionCall,
+) => {
+  if (!connectors) throw new Error('This run has no connections.')
+  emitStatus(`Calling ${conn.name}…`, TURN_ETA_SECONDS)
+  const call = { owner, conn, op, args, signal: runSignal(), sessions: mcpSessions }
+  const answer = await connectors.call(call)
+  const { ok, output, status = null, ms = null, bytes } = answer
+
+  progress.didWork ||= ok
+  if (ms !== null) noteProjectConnection(plan.warehouse, conn)
+  const noun = conn.kind === 'api' ? 'API' : 'MCP'
+  const label = `${noun} · ${conn.name}.${op.id} → ${detailOf(answer)}`
+  addLine({ kind: 'tool', label, status: ok ? 'done' : 'failed' })
+  const isPersonal = conn.access === 'personal'
+  debug('cua.connectorCall', { kind: conn.kind, op: op.id, ok, status, ms, personal: isPersonal })
+  const isAnswered = conn.kind === 'api' ? status !== null : bytes !== undefined
+  const isInDoubt = ms !== null && !isAnswered && op.effect !== 'read'
+  return isInDoubt ? `${output}\n${IN_DOUBT}` : output
+}
+/** A request that changes something went out, and no answer came. */
+const IN_DOUBT =
+  'The service may have carried it out all the same: find out before you call it again.'
+
+const noteProjectConnection = (
+  warehouse: Segment['plan']['warehouse'],
+  { access, kind, id }: Connection,
+) => {
+  if (!warehouse || access === 'personal') return
+  const list = kind === 'api' ? 'apiIds' : 'mcpServerIds'
+  const ids = warehouse[list] ?? []
+  if (!ids.includes(id)) warehouse[list] = [...ids, id]
+}
+
+const detailOf = ({ ok, status, bytes = 0, ms }: CallResult) => {
+  if (ms === undefined || ms === null) return 'not called'
+  if (!status) return `${ok ? 'done' : 'failed'} (${ms} ms)`
+  return bytes > 0 ? `${status} (${sizeOf(bytes)}, ${ms} ms)` : `${status} (${ms} ms)`
+}
+const sizeOf = (bytes: number) => (bytes < 1024 ? `${bytes} B` : `${(bytes / 1024).toFixed(1)} KB`)
+
+/** Calls operations of web APIs and MCP servers. */
+export const createConnectionCalls =
+  (segment: Parts & Pick<Segment, 'connections'>): ToolHandler =>
+  (call) => {
+    const read = readConnectionCall(segment, call)
+    if (!('error' in read)) return callConnection(segment, read)
+    const label = `${call.name}: ${read.error}`
+    segment.addLine({ kind: 'tool', label, status: 'failed' })
+    return `Error: ${read.error}.`
+  }

@@ -1,0 +1,26 @@
+import { lookUp } from '../../../shared/lookUp'
+import type { FunctionCall } from '../../modelAccess/interfaces/responsesReply'
+import type { Segment } from '../loop/segment'
+import { createConnectionCalls } from './connectionCalls'
+import { createMarkStepDone } from './markStepDone'
+import { createProjectTools } from './projectTools'
+import { createRememberFact } from './rememberFact'
+import { createTellUser } from './tellUser'
+import type { ToolHandler } from './toolCall'
+
+/** Answers the calls that leave the screen as it is. What a tool remembers, it remembers for the segment. */
+export const createControlTools = (segment: Segment) => {
+  const callConnection = createConnectionCalls(segment)
+  const handlers: Record<string, ToolHandler> = {
+    markStepDone: createMarkStepDone(segment),
+    rememberFact: createRememberFact(segment),
+    ...createProjectTools(segment),
+    tellUser: createTellUser(segment),
+    callApi: callConnection,
+    callMcpTool: callConnection,
+  }
+  return async (call: FunctionCall) => {
+    const answer = lookUp(handlers, call.name)
+    return answer ? answer(call) : `Error: unknown tool "${call.name}"`
+  }
+}

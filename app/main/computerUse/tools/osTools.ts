@@ -1,0 +1,105 @@
+import { noteApp, noteDomain } from '../../account/reports/velmoRunReport'
+import type { InputAction } from '../../input/inputAction'
+import type { FunctionCall } from '../../modelAccess/interfaces/responsesReply'
+import { summarizeError } from '../../state/debugLog'
+import { resolveBrowser } from '../../windows/browsers'
+import { buildFunctionAction } from '../functionTools'
+import type { OperationResult } from '../loop/runContext'
+import { type Segment, TURN_ETA_SECONDS } from '../loop/segment'
+import { createLabelAddresses } from './labelAddresses'
+
+const LOGGED_ERROR_CHARS = 200
+
+/** `ok` tells whether the desktop did it. */
+export type OsToolAnswer = { output: string; ok: boolean }
+
+type Parts = Pick<
+  Segment,
+  | 'plan'
+  | 'focus'
+  | 'credentials'
+  | 'owner'
+  | 'conversationId'
+  | 'executeInputActions'
+  | 'addLine'
+  | 'emitStatus'
+  | 'debug'
+>
+
+/** Carries out the calls that the operating system has a way of its own for, such as a launch. */
+export const createOsTools = (parts: Parts) => {
+  const { plan, focus, conversationId, executeInputActions, addLine, emitStatus, debug } = parts
+  const siteInstead = createLabelAddresses(parts)
+
+  /** Later keys go to the application that comes to the front, and later addresses to the run's browser. */
+  const operate = async (action: InputAction): Promise<OperationResult> => {
+    const wantedApp = wantedAppOf(action)
+    focus.activeApp = wantedApp ?? focus.activeApp
+    const focusApp = (action.type === 'openUrl' ? plan.browser : focus.activeApp) ?? null
+    const result = await executeInputActions(conversationId, [action], { focusApp }).catch(
+      // As when the user takes over, or where the system has no way to do it.
+      (error): OperationResult => ({ ok: false, error: summarizeError(error).message }),
+    )
+    focus.lastActionWasClick = false
+    if (!result.ok) {
+      if (wantedApp) focus.activeApp = null
+      return result
+    }
+    const frontApp = action.type === 'openUrl' ? result.focusedApp : wantedApp
+    focus.activeApp = frontApp || focus.activeApp
+    if (focus.activeApp && resolveBrowser(focus.activeApp)) plan.browser = focus.activeApp
+    plan.actionsExecuted = (plan.actionsExecuted ?? 0) + 1
+    noteApp(plan.warehouse, frontApp)
+    if (action.type === 'openUrl') noteDomain(plan.warehouse, action.url)
+    return result
+  }
+
+  return async ({ name, arguments: args }: FunctionCall): Promise<OsToolAnswer> => {
+    const call = buildFunctionAction(name, args)
+    const fail = (error: string) => {
+      addLine({ kind: 'tool', label: `${name}: ${error}`, status: 'failed' })
+      return { ok: false, output: `Error: ${error}` }
+    }
+    if (!call.ok) {
+      debug('cua.functionCall', { name, ok: false, executed: null, error: null })
+      return fail(call.error)
+    }
+    const { action } = call
+    const redirect = action.type === 'openUrl' ? await siteInstead(action.url) : null
+    if (redirect) return { ok: false, output: redirect }
+
+    const label = describe(action)
+    addLine({ kind: 'tool', label, status: 'done' })
+    emitStatus(label, TURN_ETA_SECONDS)
+    const result = await operate(action)
+    const error = result.ok ? null : loggedError(result.error)
+    debug('cua.functionCall', { name, ok: true, executed: result.ok, error })
+    if (!result.ok) return fail(result.error || 'action failed')
+    const finding = action.type === 'launchApp' ? launchFinding(action.appName, result.verify) : ''
+    return { ok: true, output: `${result.log || `${name} completed`}${finding}` }
+  }
+}
+
+/** The application that a call is to bring to the front. */
+const wantedAppOf = (action: InputAction) => {
+  if (action.type === 'launchApp') return action.appName
+  return action.type === 'focusWindow' ? action.appOrTitle : null
+}
+
+/** None of these calls has more than one argument. */
+const describe = ({ type, ...given }: InputAction) => [type, ...Object.values(given)].join(' ')
+
+type Launched = Extract<OperationResult, { ok: true }>['verify']
+/** Empty when nobody could tell what came to the front. */
+const launchFinding = (app: string, launched: Launched) => {
+  const { matched = null, frontmostApp, moved } = launched ?? {}
+  if (matched === null) return ''
+  const front = matched
+    ? `${frontmostApp || app} is frontmost.`
+    : `frontmost is ${frontmostApp || 'unknown'}, not ${app} — the app did NOT come to the front.`
+  const move = moved ? ' Its window was on another screen and was moved onto this one.' : ''
+  return ` Foreground check: ${front}${move}`
+}
+
+/** Without the queries of addresses, which may hold what the user looks for, or a key. */
+const loggedError = (error: string) => error.replace(/[?#]\S*/g, '').slice(0, LOGGED_ERROR_CHARS)

@@ -1,0 +1,101 @@
+import { SEARCH_RESULTS_MAX, searchResultText, skillBody } from '../../projects/skillTexts'
+import { type Segment, TURN_ETA_SECONDS } from '../loop/segment'
+import { isSkillLoaded, loadedSkillLabel, noteSkill } from './loadedSkills'
+import { argumentsOf, type ToolHandler, textOf } from './toolCall'
+
+const LOGGED_QUERY_CHARS = 120
+
+type Parts = Pick<
+  Segment,
+  'plan' | 'projectId' | 'projects' | 'projectSkills' | 'addLine' | 'emitStatus' | 'debug'
+>
+type Read = { ok: true; body: string } | { ok: false; error: string }
+
+/** Gives the model the saved tasks and skills of the account's projects. */
+export const createProjectTools = ({
+  plan,
+  projectId,
+  projects,
+  projectSkills,
+  addLine,
+  emitStatus,
+  debug,
+}: Parts) => {
+  const answerRead = (read: Read, name: string, { label, status, tag }: Words) => {
+    addLine({
+      kind: 'tool',
+      label: label(name || '(no name)'),
+      status: read.ok ? 'done' : 'failed',
+    })
+    if (read.ok) emitStatus(status(name), TURN_ETA_SECONDS)
+    debug(tag, { name, ok: read.ok, bytes: read.ok ? read.body.length : 0 })
+    return read.ok ? read.body : `Error: ${read.error}`
+  }
+
+  const loadTask: ToolHandler = (call) => {
+    const name = textOf(argumentsOf(call).name)
+    const task = projects.readTask(name)
+    if (task.ok && plan.warehouse) plan.warehouse.taskId ??= task.task_id
+    return answerRead(task, name, TASK)
+  }
+
+  const readSkill = async (name: string): Promise<Read> => {
+    if (!projectSkills) return notRead(`no skill named "${name}". Available skills: (none)`)
+    const read = await projectSkills.readSkills({ names: [name], projectId })
+    if (!read.ok) return notRead(`could not load the skill (${read.error}). Work from the screen.`)
+    const [skill] = read.skills
+    if (!skill?.ok) {
+      return notRead(
+        `no skill named "${name}". Call searchSkills with a few words about the work to find the exact name.`,
+      )
+    }
+    noteSkill(plan, skill.skill_id)
+    return { ok: true, body: skillBody(skill) }
+  }
+  const loadProjectSkill: ToolHandler = async (call) => {
+    const name = textOf(argumentsOf(call).name)
+    return answerRead(await readSkill(name), name, SKILL)
+  }
+
+  const searchSkills: ToolHandler = async (call) => {
+    const query = textOf(argumentsOf(call).query)
+    const search = { terms: [query], projectId, limit: SEARCH_RESULTS_MAX }
+    const found = (await projectSkills?.searchSkills(search)) ?? { ok: true, hits: [] }
+    const hits = found.ok ? found.hits.slice(0, SEARCH_RESULTS_MAX) : []
+    const label = `Searched skills: ${query || '(no query)'}`
+    addLine({ kind: 'tool', label, status: hits.length > 0 ? 'done' : 'failed' })
+    debug('cua.skillsSearched', {
+      query: query.slice(0, LOGGED_QUERY_CHARS),
+      hits: hits.length,
+      ...(!found.ok && { error: found.error }),
+    })
+    if (!found.ok) {
+      return `Error: could not search saved skills (${found.error}). Work from the screen.`
+    }
+
+    const listing = searchResultText(query, hits)
+    const [best] = hits
+    if (!best?.attachable || isSkillLoaded(plan, best.name)) return listing
+    // Saves the model the turn in which it would ask for it.
+    const read = await readSkill(best.name)
+    const body = answerRead(read, best.name, SKILL)
+    if (!read.ok) return listing
+    return `${listing}\n\nThe best match, ${best.name}, in full - no need to load it:\n\n${body}`
+  }
+
+  return { loadTask, loadProjectSkill, searchSkills }
+}
+
+const notRead = (error: string): Read => ({ ok: false, error })
+
+type Words = Record<'label' | 'status', (name: string) => string> & { tag: string }
+const TASK: Words = {
+  label: (name) => `Loaded task: ${name}`,
+  status: (name) => `Reading task: ${name}`,
+  tag: 'cua.taskLoaded',
+}
+const SKILL: Words = {
+  label: loadedSkillLabel,
+  status: (name) => `Reading project skill: ${name}`,
+  tag: 'cua.projectSkillLoaded',
+}

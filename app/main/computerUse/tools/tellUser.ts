@@ -1,0 +1,31 @@
+import type { Segment } from '../loop/segment'
+import { argumentsOf, type ToolHandler, textOf } from './toolCall'
+
+/** Replies of the model between two messages. */
+const TELL_USER_MIN_TURNS = 3
+export const TELL_USER_MAX_CHARS = 400
+
+/** Says something to the user while the run goes on, now and then. */
+export const createTellUser = ({
+  progress,
+  addLine,
+  postMessage,
+  debug,
+}: Pick<Segment, 'progress' | 'addLine' | 'postMessage' | 'debug'>): ToolHandler => {
+  let lastToldTurn = Number.NEGATIVE_INFINITY
+
+  return async (call) => {
+    const text = textOf(argumentsOf(call).text).slice(0, TELL_USER_MAX_CHARS)
+    if (!text) return 'Error: tellUser needs a sentence for the user.'
+    const isSent = progress.turns - lastToldTurn >= TELL_USER_MIN_TURNS
+    debug('cua.tellUser', { chars: text.length, sent: isSent })
+    if (!isSent) return TOLD_A_MOMENT_AGO
+    lastToldTurn = progress.turns
+    await postMessage(text)
+    addLine({ kind: 'control', label: `Told you: ${text}`, status: 'done' })
+    return 'Sent to the user. Keep working.'
+  }
+}
+
+const TOLD_A_MOMENT_AGO =
+  'Not sent: you told the user something a moment ago. Keep working, and tell them again only when something new happens.'

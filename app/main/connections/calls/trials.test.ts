@@ -1,0 +1,80 @@
+import type { RequestListener } from 'node:http'
+import { expect, test, vi } from 'vitest'
+import { CHANGES, openConnectors, READS, todoDraft } from '../../../testing/connectors'
+import { serve } from '../../../testing/serve'
+import { personalApi } from '../connectionRecords'
+
+const owner = 'ada@example.com'
+const latitude = { name: 'latitude', in: 'query', required: true, schema: { type: 'number' } }
+const forecast = {
+  operationId: 'forecast',
+  parameters: [
+    { ...latitude, example: 52.52 },
+    { name: 'days', in: 'query' },
+  ],
+  ...READS,
+}
+const drop = { operationId: 'drop', ...CHANGES }
+
+const draftWith = (get: object, api_base_url = 'https://a.example') => ({
+  ...todoDraft,
+  api_name: 'Weather',
+  api_base_url,
+  api_spec: { paths: { '/forecast': { get } } },
+})
+
+test('a draft is tried with the typed key and the example of its definition', async () => {
+  const { tryDraft, log } = await openConnectors()
+  const asked = vi.fn<RequestListener>(({ url, headers }, response) => {
+    response.end(`${url} ${headers.authorization}`)
+  })
+  const def = draftWith(forecast, await serve(asked))
+  expect(await tryDraft({ def, key: null })).toEqual({ ok: false, error: 'Add the key first.' })
+  expect(asked).not.toHaveBeenCalled()
+  expect(await tryDraft({ def, key: ' a key\n' })).toEqual({
+    ok: true,
+    operation: 'forecast',
+    inputs: { latitude: 52.52 },
+    status: 200,
+    output: expect.stringMatching(
+      /^Weather\.forecast answered HTTP 200\..*\n<answer>\n\/forecast\?latitude=52\.52 Bearer ••••\n/,
+    ),
+  })
+  expect(log).toEqual([['connectors.tryDraft', { ok: true, status: 200, inputs: 1 }]])
+})
+
+test('a saved connection is tried with its saved key', async () => {
+  const { tryConnection, saveKey } = await openConnectors()
+  const base_url = await serve(({ headers }, response) => {
+    response.writeHead(headers.authorization === 'Bearer a key' ? 200 : 401).end()
+  })
+  const { api_spec: spec } = draftWith(forecast)
+  const conn = personalApi({ id: 'papi_1', name: 'Weather', base_url, auth: 'bearer', spec })
+  const attempt = { operation: 'forecast', inputs: { latitude: 52.52 } }
+  expect(await tryConnection({ owner, conn })).toEqual({
+    ok: false,
+    needsKey: true,
+    ...attempt,
+    status: null,
+    output: 'Error: there is no key saved for Weather.',
+  })
+  await saveKey(owner, conn, 'a key')
+  expect(await tryConnection({ owner, conn })).toMatchObject({
+    ok: true,
+    needsKey: false,
+    ...attempt,
+    status: 200,
+  })
+})
+
+test.each([
+  [{ ...forecast, parameters: [latitude] }, 'Nothing to try on its own: '],
+  [drop, 'It can only change things, so there is nothing safe to try. '],
+])('%j is not tried: %s', async (definition, error) => {
+  const { tryDraft } = await openConnectors()
+  expect(await tryDraft({ def: draftWith(definition), key: 'a key' })).toEqual({
+    ok: false,
+    untried: true,
+    error: expect.stringContaining(error),
+  })
+})

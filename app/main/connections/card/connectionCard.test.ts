@@ -1,0 +1,161 @@
+import { expect, test, vi } from 'vitest'
+import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
+import { startProjects } from '../../../testing/accountProjects'
+import {
+  NOT_TICKED,
+  notesDraft,
+  openConnectors,
+  READS,
+  todoDraft,
+} from '../../../testing/connectors'
+import { agreeAs, startOpenServer } from '../../../testing/mcp/openServer'
+import { createConnectionCard } from './connectionCard'
+
+const owner = 'ada@velmo.test'
+
+/** A card of a user with a project, whose browser agrees to every sign-in. */
+const openCard = async () => {
+  const { projects, service, project } = await startProjects()
+  const connectors = await openConnectors({ projects, openExternal: agreeAs('ada') })
+  const { credentials } = connectors
+  const syncUntilReviewed = vi.fn()
+  const showMainWindow = vi.fn()
+  const card = createConnectionCard({
+    connectors,
+    credentials,
+    projects,
+    syncUntilReviewed,
+    showMainWindow,
+  })
+  const getAccount = async () => ({ owner, cache: await projects.load() })
+  const readKey = (ref: string, host: string) => credentials.readApiKey(owner, ref, host)
+  return {
+    ...connectors,
+    ...card,
+    projects,
+    service,
+    project,
+    syncUntilReviewed,
+    showMainWindow,
+    getAccount,
+    readKey,
+    save: async (wanted: ConnectionToSave) => card.save(await getAccount(), wanted),
+  }
+}
+
+const EXPIRED = { ok: false, error: 'The sign-in has expired. Sign in again.' }
+const GONE = { ok: false, error: 'That connection is no longer available.' }
+
+test('a card saves an API for its user, with a key for the hosts that it calls', async () => {
+  const { save, readKey, getAccount, findExisting } = await openCard()
+  const files = { operationId: 'files', servers: [{ url: 'https://files.example' }], ...READS }
+  const def = { ...todoDraft, api_spec: { paths: { '/': { get: files } } } }
+  const { ref } = expectSaved(await save({ type: 'api', def, key: 'k1' }))
+  expect([await readKey(ref, 'todo.example'), await readKey(ref, 'files.example')]).toEqual([
+    'k1',
+    'k1',
+  ])
+
+  const split = { ...todoDraft, api_name: 'Split' }
+  const other = expectSaved(await save({ type: 'api', def: split, keyFrom: ref }))
+  expect(await readKey(other.ref, 'todo.example')).toBe('k1')
+
+  const existing = { ref }
+  const renamed = { ...def, api_name: 'Tasks' }
+  expect(await save({ type: 'api', def: renamed, key: 'k2', existing })).toEqual({
+    ok: true,
+    where: 'personal',
+    ref,
+    edited: true,
+  })
+  expect(await readKey(ref, 'todo.example')).toBe('k2')
+  expect(await findExisting(await getAccount(), 'tasks')).toMatchObject({
+    ref,
+    def: renamed,
+    target: 'personal',
+    targetLabel: 'Just me (this computer)',
+  })
+
+  expect(await save({ type: 'api', def, existing: { ref: 'papi_gone' } })).toEqual(GONE)
+  expect(await save({ type: 'api', def: { ...def, api_name: ' ' } })).toEqual({
+    ok: false,
+    error: 'connectors: a name and a description are required',
+  })
+})
+
+test('a card saves a server into a project, and later what has changed', async () => {
+  const { url } = await startOpenServer()
+  const card = await openCard()
+  const { save, readKey, getAccount, service, projects, project, syncUntilReviewed } = card
+  const target = project.project_id
+  const { signInId } = Object(await card.signIn(await getAccount(), { url, name: 'Notes' }))
+  const list = { url, auth: 'none', authParam: null, key: null, ref: null, previous: null }
+  expect(await card.fetchTools(await getAccount(), { ...list, signInId })).toMatchObject({
+    ok: true,
+    tools: [{ name: 'new_ada' }, { name: 'find' }],
+  })
+  const def = { ...notesDraft, mcp_server_url: url }
+  const { ref } = expectSaved(await save({ type: 'mcp', def, signInId, target }))
+  expect(await readKey(ref, new URL(url).host)).toContain('"new-ada"')
+  expect(syncUntilReviewed.mock.calls).toEqual([['connectors.syncAfterSave']])
+  expect(await save({ type: 'mcp', def, signInId, target })).toEqual(EXPIRED)
+  expect(await save({ type: 'mcp', def, key: 'k', target })).toMatchObject({
+    ok: false,
+    error: 'mcp_server_name_taken',
+  })
+
+  service.items.finishReviews()
+  await projects.sync()
+  const account = await getAccount()
+  const tools = [
+    { name: 'find', ...READS },
+    { name: 'new_ada', ...NOT_TICKED },
+  ]
+  const changed = { ...def, mcp_server_tools: { tools } }
+  const existing = { ref, refetched: true }
+  expect(await save({ type: 'mcp', def: changed, existing })).toMatchObject({ edited: true })
+  expect(await card.refetchProjectTools({ ...account, ref })).toEqual({ ok: true, tools: 2 })
+  expect(await card.findExisting(account, 'Notes')).toMatchObject({
+    target,
+    targetLabel: `Project: ${project.project_name}`,
+    def: { mcp_server_tools: { tools: tools.toReversed() } },
+  })
+})
+
+test('a sign-in of a card serves the server and the account that it was made for', async () => {
+  const { url } = await startOpenServer()
+  const { signIn, save, fetchTools, getAccount, showMainWindow } = await openCard()
+  const { signInId } = Object(await signIn(await getAccount(), { url, name: 'Notes' }))
+  expect(showMainWindow).toHaveBeenCalledOnce()
+  const account = await getAccount()
+  const list = { url, auth: 'oauth', authParam: null, key: null, ref: null, previous: null }
+  const elsewhere = url.replace('127.0.0.1', 'localhost')
+  expect(await fetchTools(account, { ...list, url: elsewhere, signInId })).toEqual(EXPIRED)
+  expect(await fetchTools({ ...account, owner: 'bob' }, { ...list, signInId })).toEqual(EXPIRED)
+  expect(await fetchTools(account, { ...list, signInId: 'unknown' })).toEqual(EXPIRED)
+  expect(await save({ type: 'mcp', def: notesDraft, signInId })).toEqual(EXPIRED)
+  expect(await save({ type: 'api', def: { ...todoDraft, api_base_url: url }, signInId })).toEqual(
+    EXPIRED,
+  )
+})
+
+test('a new sign-in cancels the one before', async () => {
+  const { url, instead } = await startOpenServer()
+  const { signIn, cancelSignIn, getAccount } = await openCard()
+  instead.set('/mcp', () => {})
+  const account = await getAccount()
+  const first = signIn(account, { url, name: 'Notes' })
+  const second = signIn(account, { url, name: 'Notes' })
+  const cancelled = { ok: false, cancelled: true, error: 'the sign-in was cancelled' }
+  expect(await first).toEqual(cancelled)
+  cancelSignIn()
+  expect(await second).toEqual(cancelled)
+  instead.clear()
+  expect(await signIn(account, { url, name: 'Notes' })).toMatchObject({ ok: true })
+  expect(await signIn(account, { ref: 'mcp:gone' })).toEqual(GONE)
+})
+
+const expectSaved = (answer: object) => {
+  expect(answer).toMatchObject({ ok: true, ref: expect.any(String) })
+  return answer as SavedConnection
+}

@@ -1,0 +1,14 @@
+import { isAccepted } from '../../account/serviceCall'
+import { answerText, notCompleted } from '../calls/answerText'
+import { maskAnswer } from '../calls/maskKeys'
+import type { HttpOutcome } from './sendHttp'
+
+/** What a model is told of a call that was sent with these keys. */
+export const httpResultText = (label: string, outcome: HttpOutcome, keys: string[] = []) => {
+  if (!outcome.ok) return notCompleted(label, maskAnswer(outcome.error, keys))
+  const { status, text, bytes } = outcome
+  const lead = isAccepted(outcome)
+    ? `${label} answered HTTP ${status}.`
+    : `Error: ${label} answered HTTP ${status} - the call did not succeed. Fix the inputs and call again, or do this step on screen.`
+  return answerText({ lead, text, keys, bytes })
+}

@@ -1,0 +1,25 @@
+import { isRecord } from '../../../../shared/isRecord'
+import { jsonBody } from '../../../platform/webRequest'
+import { valueText } from './valueText'
+
+/** The content of a body as it is sent. */
+export const encodeBody = (mediaType: string, content: unknown) => {
+  if (isRecord(content) && mediaType === 'multipart/form-data') return multipartBody(content)
+  if (isRecord(content) && mediaType === 'application/x-www-form-urlencoded') {
+    const fields = Object.entries(content).map(([name, value]) => [name, valueText(value)])
+    return new URLSearchParams(fields).toString()
+  }
+  const isText = typeof content === 'string' && !/[/+]json\b/i.test(mediaType)
+  return isText ? content : jsonBody(content)
+}
+
+const multipartBody = (fields: Record<string, unknown>) => {
+  const form = new FormData()
+  for (const [name, value] of Object.entries(fields)) {
+    for (const item of [value].flat()) {
+      if (item instanceof File) form.append(name, item)
+      else if (item !== undefined && item !== null) form.append(name, valueText(item))
+    }
+  }
+  return form
+}

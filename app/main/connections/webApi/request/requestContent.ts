@@ -1,0 +1,55 @@
+import { asRecord, isRecord } from '../../../../shared/isRecord'
+import { lookUp } from '../../../../shared/lookUp'
+import type { Auth } from '../../auth'
+import type { ApiOperation } from '../apiOperations'
+import { fixedFields, requestBody } from '../requestBody'
+import { encodeBody } from './encodeBody'
+
+type Fields = Record<string, unknown>
+type RequestContent = { mediaType: string; body: string | FormData | null }
+
+/** The body that a model gave, with all that the program fills itself. */
+export const requestContent = (
+  { auth, authParam }: Auth,
+  operation: Pick<ApiOperation, 'body' | 'method'>,
+  args: Fields,
+  key: string | null,
+): RequestContent | { error: string } => {
+  const { method } = operation
+  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const form = requestBody(operation)
+  const mediaType = form?.mediaType ?? 'application/json'
+  // Without a body, an argument of this name is for a parameter.
+  const given = form ? withFixed(lookUp(args, 'body') ?? null, fixedFields(form.schema)) : null
+
+  if (auth !== 'body' || !authParam || key === null) {
+    if (given === null) return { mediaType, body: null }
+    if (!hasBody) return { error: `a ${method} request cannot have a body` }
+    return { mediaType, body: encodeBody(mediaType, given) }
+  }
+  if (!hasBody) {
+    return {
+      error: `the key goes in the request body, which a ${method} request does not have`,
+    }
+  }
+  const fields = given ?? {}
+  if (!isRecord(fields)) return { error: 'the body must be an object, since the key goes in it' }
+  const path = authParam.split('.')
+  return path.reduce<unknown>(member, fields) === undefined
+    ? { mediaType, body: encodeBody(mediaType, withMember(fields, path, key)) }
+    : { error: `${authParam} is where the key goes and cannot be set` }
+}
+
+/** Null where there is nothing to send. */
+const withFixed = (given: unknown, fixed: Fields) => {
+  if (given !== null && !isRecord(given)) return given
+  const fields = { ...given, ...fixed }
+  return given || Object.keys(fields).length > 0 ? fields : null
+}
+
+const member = (value: unknown, name: string) => lookUp(asRecord(value), name)
+
+const withMember = (fields: Fields, [name = '', ...inner]: string[], value: string): Fields => ({
+  ...fields,
+  [name]: inner.length > 0 ? withMember(asRecord(member(fields, name)), inner, value) : value,
+})

@@ -1,0 +1,31 @@
+import type { RequestPreview } from '../../../../shared/records/runState'
+import { maskKeys } from '../../calls/maskKeys'
+import type { ApiRequest } from './buildApiRequest'
+
+const MAX_BODY_CHARS = 2000
+
+/** A request as the user sees it before it is sent, without the key. */
+export const requestPreview = (
+  { url, method, headers, body }: ApiRequest,
+  key: string | null,
+): RequestPreview => {
+  const masked = (text: string) => maskKeys(text, key ? [key] : [])
+  const shown = Object.entries(headers).filter(([name]) => name !== 'accept')
+  const isForm = body instanceof FormData
+  if (isForm) shown.push(['content-type', 'multipart/form-data'])
+  const text = isForm ? JSON.stringify(fieldsOf(body)) : body
+  return {
+    method,
+    url: masked(url),
+    headers: Object.fromEntries(shown.map(([name, value]) => [name, masked(value)])),
+    body: text === null ? null : masked(text).slice(0, MAX_BODY_CHARS),
+  }
+}
+
+const fieldsOf = (form: FormData) =>
+  Object.fromEntries(
+    [...new Set(form.keys())].map((name) => {
+      const values = form.getAll(name)
+      return [name, values.length === 1 ? values[0] : values]
+    }),
+  )

@@ -1,0 +1,30 @@
+import { lookUp } from '../../../../shared/lookUp'
+import type { ApiOperation } from '../apiOperations'
+import { valueText } from './valueText'
+
+/** Where an operation is called, with the arguments of its path. Whatever they are, it lies below the base address. */
+export const requestUrl = (
+  baseUrl: string,
+  { path, parameters }: Pick<ApiOperation, 'path' | 'parameters'>,
+  args: Record<string, unknown>,
+): { url: URL } | { error: string } => {
+  let filled = path
+  for (const { name } of parameters.filter((parameter) => parameter.in === 'path')) {
+    const value = valueText(lookUp(args, name) ?? '')
+    if (value === '') return { error: `the path needs ${name}` }
+    // An address would take them for a step up, encoded or not.
+    if (value === '.' || value === '..') return { error: `${name} cannot be "${value}"` }
+    filled = filled.replaceAll(`{${name}}`, encodeURIComponent(value.toWellFormed()))
+  }
+  if (/\{[^{}]*\}/.test(filled)) {
+    return { error: 'the path has a parameter the definition does not list' }
+  }
+  if (!URL.canParse(baseUrl)) return { error: "the API's address is not valid" }
+  const base = new URL(baseUrl)
+  const basePath = base.pathname.replace(/(?<!\/)\/+$/, '')
+  const address = base.origin + basePath + filled
+  const url = URL.canParse(address) ? new URL(address) : null
+  return url?.origin === base.origin && `${url.pathname}/`.startsWith(`${basePath}/`)
+    ? { url }
+    : { error: "that path leaves the API's address" }
+}

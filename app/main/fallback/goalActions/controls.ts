@@ -1,0 +1,19 @@
+const CONTROLS =
+  'menu|menubar|button|tab|toolbar|dropdown|drop-down|ribbon|field|textbox|link|pane|checkbox|combobox'
+const CONTROL_RE = new RegExp(`\\b(?:${CONTROLS})\\b`, 'i')
+const IN_WINDOW_RE = new RegExp(
+  `\\b(?:${CONTROLS}|window|dialog|panel|sidebar|chat|message|input|close|minimize|maximize)\\b`,
+  'i',
+)
+const MENU_BAR_LABEL_RE =
+  /^"? ?(?:file|edit|view|format|insert|help|tools|window|options|selection|run|terminal|go|bookmarks|history|favorites|favourites) ?"?$/i
+
+/** One click is enough for it, and a second one may undo the first. */
+export const namesControl = (text: string) => CONTROL_RE.test(text)
+
+/** Such as "File", the whole of it. */
+export const isMenuBarLabel = (target: string) => MENU_BAR_LABEL_RE.test(target)
+
+/** Whether it can be neither an application nor a file. */
+export const isPartOfWindow = (target: string) =>
+  IN_WINDOW_RE.test(target) || isMenuBarLabel(target)

@@ -1,0 +1,10 @@
+/** Tried only where a run of such characters begins: a goal may hold a whole pasted page. */
+const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.[a-z0-9]{1,8})\b/i
+const OPEN_ITEM_RE = /\b(?:file|folder|document|directory)\b/i
+
+/** A file name with the words before it, which may all belong to it. */
+export const extractLikelyFileName = (text: string) => FILE_NAME_RE.exec(text)?.[1] ?? null
+
+/** Whether a text tells of what is opened from a folder, and not from where applications are. */
+export const namesFile = (text: string) =>
+  OPEN_ITEM_RE.test(text) || extractLikelyFileName(text) !== null

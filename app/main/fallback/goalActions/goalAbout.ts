@@ -1,0 +1,26 @@
+import { oneLine } from '../../../shared/oneLine'
+import { meaningfulTokens } from '../../windows/foregroundCheck'
+
+/** A dot within a name ends nothing, and "and a file" only names one more thing. */
+const BETWEEN_PARTS = /[,;\n]|\.(?=\s|$)|\bthen\b|\band\b(?!\s+(?:an?|the|my)\b)/i
+const REFERS_BACK = /\b(?:it|them)\b/i
+
+/**
+ * What a goal says of one target. "Open report.pdf and send it to Anna" tells of the file that it is opened, but not
+ * of the Send button.
+ */
+export const goalAbout = (target: string, userGoal: string) => {
+  const parts = userGoal.split(BETWEEN_PARTS).map(oneLine).filter(Boolean)
+  if (parts.length < 2) return oneLine(userGoal)
+  let isMeant = false
+  const tellsOfTarget = (part: string) => {
+    isMeant = sharesWord(part, target) || (isMeant && REFERS_BACK.test(part))
+    return isMeant
+  }
+  return parts.filter(tellsOfTarget).join(', ')
+}
+
+export const sharesWord = (text: string, other: string) => {
+  const words = meaningfulTokens(other)
+  return meaningfulTokens(text).some((word) => words.includes(word))
+}

@@ -1,0 +1,83 @@
+import type { PendingClick } from '../../fallback/locateClick'
+import type { SeenScreen } from '../../input/inputController'
+import { isDestructiveTarget } from '../../planner/destructiveTarget'
+import type { Point } from '../../platform/desktop'
+import { createClickConfirm } from '../../screenPointer/clickConfirm'
+import type { ActionCtx, Chat } from './actionCtx'
+import { createSeeForeground, noteForeground } from './foreground'
+import type { ApprovedActionResult } from './result'
+
+/** Nearer than the cells in which targets are found, so it is the same target. */
+const REAIM_SAME_POINT_PX = 24
+const CONFIRMING_SECONDS = 3
+const CLICKING_SECONDS = 4
+
+type Options = Pick<SeenScreen, 'calibration'> & {
+  /** Of the click before this one, if nothing was done since. */
+  previousLockedCapture: Point | null
+}
+
+/** Clicks a target that was found, unless the pointer does not get there. */
+export const createClickTarget = (ctx: ActionCtx) => {
+  const { input, captureConversationScreenshot, prepareActionContext, emitStatus, debug } = ctx
+  const { confirmClickReady } = createClickConfirm(ctx)
+  const { lookAgain, seeForeground } = createSeeForeground(ctx)
+
+  /** Where applications are started. Elsewhere a click need not bring anything to the front. */
+  const checkStarted = async (chat: Chat, { target, surface, surfaceInferred }: PendingClick) => {
+    const capture = await lookAgain(chat)
+    if (!capture || !surface || surfaceInferred) return null
+    const seen = await seeForeground('click', { expected: target, capture })
+    await noteForeground(chat, target, seen)
+    const { matched, frontmostApp, method } = seen
+    return { matched, frontmostApp: frontmostApp || null, method }
+  }
+
+  return async (
+    chat: Chat,
+    click: PendingClick,
+    { calibration, previousLockedCapture }: Options,
+  ): Promise<ApprovedActionResult> => {
+    const { target, userGoal, lockedCell, lockedCapture, clickActions } = click
+    if (previousLockedCapture && isSamePoint(previousLockedCapture, lockedCapture)) {
+      debug('click.reaimNoProgress', { target, prev: previousLockedCapture, next: lockedCapture })
+      return { ok: true, noProgress: true, target, log: `Skipped a second click on "${target}"` }
+    }
+    // Of the picture on which the target was found.
+    const context = await prepareActionContext(chat.conversationId, { calibrate: false })
+    if (!context.ok) return context
+    const { geometry, settingsState, apiKey } = context
+
+    emitStatus(`Found "${target}" - confirming click position…`, CONFIRMING_SECONDS)
+    const confirmation = await confirmClickReady({
+      settingsState,
+      apiKey,
+      geometry,
+      calibration,
+      targetDescription: target,
+      lockedCell,
+      lockedCapture,
+      destructive: isDestructiveTarget(target) || isDestructiveTarget(userGoal),
+      refreshImageDataUrl: async () => {
+        const screen = await captureConversationScreenshot(chat.conversationId)
+        if (!screen.ok) throw new Error(screen.error)
+        return screen.dataUrl
+      },
+    })
+    debug('click.confirm', { target, lockedCell, ...confirmation })
+    if (!confirmation.ok) {
+      await chat.note(`Click blocked (AI confirm): ${confirmation.error}`)
+      return { ok: false, error: confirmation.error }
+    }
+
+    emitStatus(`Clicking "${target}"…`, CLICKING_SECONDS)
+    const log = (await input.runActions(clickActions, { geometry, calibration })).join('; ')
+    debug('click.executed', { target, summary: log })
+    const verify = await checkStarted(chat, click)
+    await chat.note(`Click: ${log}`)
+    return { ok: true, log, geometry, verify, lastLockedCapture: lockedCapture }
+  }
+}
+
+const isSamePoint = (a: Point, b: Point) =>
+  Math.max(Math.abs(a.x - b.x), Math.abs(a.y - b.y)) <= REAIM_SAME_POINT_PX

@@ -1,0 +1,35 @@
+import type { ScheduledTask } from '../../../shared/records/schedule'
+import { rowKey } from '../scheduleMath/nextRun'
+import type { VelmoSchedules } from '../velmoSchedules'
+import type { PendingRuns } from './pendingRuns'
+import type { ScheduleLocal } from './scheduleLocal'
+
+type Dependencies = {
+  schedules: Pick<VelmoSchedules, 'load'>
+  local: ScheduleLocal
+  pending: PendingRuns
+}
+export type AccountRows = ReturnType<typeof createAccountRows>
+
+/** The account's schedules as the engine goes by them. */
+export const createAccountRows = ({ schedules, local, pending }: Dependencies) => {
+  let rows: ScheduledTask[] = []
+  const find = (id: string) => rows.find(({ scheduled_task_id }) => scheduled_task_id === id)
+
+  /** Whether a run that is due was so by the times that its row still has. */
+  const isStillMeant = (id: string) => {
+    const row = find(id)
+    const isDue = pending.get(id)?.state === 'due'
+    return row && (!isDue || local.get(id).nextRun?.key === rowKey(row))
+  }
+
+  /** Goes by what was synced or saved last. */
+  const takeOver = async () => {
+    const cache = await schedules.load()
+    rows = cache?.rows ?? []
+    // Without a cache nobody is signed in, who will find everything as it was.
+    if (cache) local.keepOnly(rows.map(({ scheduled_task_id }) => scheduled_task_id))
+    for (const id of pending.ids()) if (!isStillMeant(id)) pending.drop(id)
+  }
+  return { list: () => rows, find, takeOver }
+}

@@ -1,0 +1,58 @@
+import type { ScheduledTask } from '../../../shared/records/schedule'
+import { lastOccurrence, nextOccurrence } from './occurrences'
+
+/** As it is stored, with what it was worked out from. Without a time there is no further run. */
+export type NextRun = { at: string | null; key: string }
+
+type Timing = Pick<
+  ScheduledTask,
+  'scheduled_task_cron' | 'scheduled_task_timezone' | 'scheduled_task_ends_at'
+>
+
+/** Rows with the same one run at the same times. */
+export const rowKey = (row: Timing) =>
+  [
+    row.scheduled_task_cron,
+    row.scheduled_task_timezone ?? '',
+    row.scheduled_task_ends_at ?? '',
+  ].join('|')
+
+const recurrenceOf = (row: Timing) => ({
+  cron: row.scheduled_task_cron,
+  timezone: row.scheduled_task_timezone,
+  endsAt: row.scheduled_task_ends_at,
+})
+const timeAfter = (row: Timing, after: number) => {
+  try {
+    return nextOccurrence({ ...recurrenceOf(row), after })
+  } catch {
+    // Made elsewhere, in a way that nobody here can read: it runs there or nowhere, and stops no other row.
+    return null
+  }
+}
+
+export const nextRunAfter = (row: Timing, after: number): NextRun => {
+  const time = timeAfter(row, after)
+  return { at: time === null ? null : new Date(time).toISOString(), key: rowKey(row) }
+}
+
+/** Infinite without one. */
+export const timeOf = ({ at }: NextRun) => (at === null ? Number.POSITIVE_INFINITY : Date.parse(at))
+
+/**
+ * Whether a stored one still holds. After a run it may be the second from now, if the clock was set back a little.
+ * One beyond that was stored while the clock was far ahead, and would stop the row for as long.
+ */
+export const isCurrent = (known: NextRun, row: Timing, time: number) => {
+  if (known.key !== rowKey(row)) return false
+  if (timeOf(known) <= time) return true
+  const first = timeAfter(row, time)
+  const second = first === null ? null : timeAfter(row, first)
+  return second === null || timeOf(known) <= second
+}
+
+/** The last of those that have come since the given one, or that one itself. */
+export const newestRun = (row: Timing, known: NextRun, time: number): NextRun => {
+  const newest = lastOccurrence({ ...recurrenceOf(row), after: timeOf(known), until: time })
+  return newest === null ? known : { ...known, at: new Date(newest).toISOString() }
+}

@@ -1,0 +1,103 @@
+import type { ConnectorDefinition } from './connectorDraft'
+
+/** All that the user has of connections, as the settings and the cards show it. */
+export type ConnectionsView = {
+  /** Whether keys can be saved on this system. */
+  available: boolean
+  /** The user's own come first. */
+  connections: ConnectionRow[]
+  /** What the user always allows. */
+  grants: ConnectionGrant[]
+  /** Where a connection can be saved. */
+  projects: { id: string; label: string }[]
+}
+
+export type ConnectionRow = {
+  ref: string
+  id: string
+  name: string
+  kind: 'api' | 'mcp'
+  /** How the key is sent: "oauth" with a sign-in, "none" without any. */
+  auth: string
+  /** Where the user gets the key. */
+  authHelp: string | null
+  /** "personal" for the user's own, else that of its project. */
+  access: string
+  projectId: string | null
+  /** Its heading in the settings. */
+  group: string
+  ops: { id: string; summary: string }[]
+  /** Where a key would be sent. */
+  hosts: string[]
+  /** True also where none is needed. */
+  hasKey: boolean
+  /** Of the user's own. */
+  canTry?: boolean
+}
+export type ConnectionGrant = { hash: string; label: string; at: number }
+
+/** For the service, which drafts the definition of an API from what is written about it. */
+export type DraftRequest = {
+  name: string
+  /** Of its documentation. */
+  urls?: string[]
+  notes?: string
+  /** What the user asked to change so far, in the definition that they are about. */
+  corrections?: string[]
+  previous?: object | null
+}
+
+/** A connection that a chat is about to change, and the one place where it can be saved. */
+export type ExistingConnection =
+  | ({ ok: true; ref: string; target: string; targetLabel: string } & ConnectorDefinition)
+  | { ok: false; error: string; status?: number | null }
+
+/** What a connection card has when the user clicks "Save". */
+export type ConnectionToSave = ConnectorDefinition & {
+  key?: string | null
+  /** Of a sign-in that was made on the card. */
+  signInId?: string | null
+  /** A project's id, or "personal". */
+  target?: string
+  /** The connection that a chat changes, and whether its tools were listed anew. */
+  existing?: { ref: string; refetched?: boolean }
+  /** The connection that it was split off. */
+  keyFrom?: string
+}
+export type SavedConnection = {
+  ok: true
+  where: 'personal' | 'project'
+  ref: string
+  edited?: true
+}
+
+/** For a saved MCP server, or for the one on a connection card. */
+export type SignInRequest = { ref: string } | { url: string; name: string }
+/** Only the sign-in of a card has an id, with which the card can use and save it. */
+export type SignInAnswer =
+  { ok: true; signInId?: string } | { ok: false; cancelled?: boolean; error: string }
+
+/** Of an MCP server, as a connection card has it. */
+export type ToolListRequest = {
+  url: string
+  auth: string
+  authParam: string | null
+  key: string | null
+  signInId: string | null
+  /** The connection that a chat changes. */
+  ref: string | null
+  previous: unknown[] | null
+}
+
+/** How a connection was tried. Without an operation, nothing was sent. */
+export type Trial = {
+  ok: boolean
+  operation?: string
+  inputs?: Record<string, unknown>
+  status?: number | null
+  output?: string
+  error?: string
+  needsKey?: boolean
+  /** Nothing in it can be tried. */
+  untried?: boolean
+}

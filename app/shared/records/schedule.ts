@@ -1,0 +1,101 @@
+import { z } from 'zod'
+import type { SchedulePreset } from './schedulePreset'
+import type { ServiceFailure } from './serviceFailure'
+
+const filled = z.string().trim().min(1)
+const textOrNull = z.string().nullable().catch(null)
+
+/** A schedule of the account, which all its computers share. */
+export const ScheduledTaskSchema = z.object({
+  scheduled_task_id: filled,
+  task_id: filled,
+  /** What the task was called when the schedule was saved. */
+  scheduled_task_label: z.string().catch(''),
+  scheduled_task_cron: filled,
+  /** Null is that of each computer. */
+  scheduled_task_timezone: textOrNull,
+  /** The last day, as "2026-12-31". */
+  scheduled_task_ends_at: textOrNull,
+  scheduled_task_created_at: z.string().catch(''),
+})
+export type ScheduledTask = z.infer<typeof ScheduledTaskSchema>
+
+/** The account's schedules, and what this computer does about them. */
+export type ScheduleState = {
+  /** False while nobody is signed in, or another provider is used. */
+  enabled: boolean
+  rows: ScheduleRow[]
+}
+export type ScheduleRow = {
+  id: string
+  taskId: string
+  /** The name of the task, with its project. */
+  label: string
+  /** Null when the editor cannot describe it. */
+  preset: SchedulePreset | null
+  /** The same in a line. */
+  summary: string
+  cron: string
+  timezone: string | null
+  endsAt: string | null
+  /** Whether it runs on this computer. */
+  active: boolean
+  status: 'running' | 'paused' | 'inactive' | 'ended' | 'retrying' | 'scheduled'
+  pausedReason: PausedReason | null
+  /** What it waits for while it is "retrying". */
+  deferredGate: ScheduleGate | null
+  nextRunAt: string | null
+  consecutiveFailures: number
+  lastResult: LastResult | null
+}
+
+export const PausedReasonSchema = z.enum(['failures', 'task-missing', 'task-rejected'])
+export type PausedReason = z.infer<typeof PausedReasonSchema>
+
+/** What keeps a task from running though its time has come. */
+export type ScheduleGate =
+  | 'window-gone'
+  | 'top-up'
+  | 'agent-busy'
+  | 'screen-locked'
+  | 'user-active'
+  | 'task-review'
+  | 'server-unreachable'
+
+export const LastResultSchema = z.object({
+  at: z.string(),
+  /** "attention" waits for somebody, "neutral" was stopped by the user. */
+  class: z.enum(['success', 'failure', 'attention', 'neutral']),
+  detail: z.string(),
+})
+export type LastResult = z.infer<typeof LastResultSchema>
+
+/** Tells the main page to run a task. Its first step brings the nonce back. */
+export type ScheduleFire = {
+  scheduledTaskId: string
+  fireNonce: string
+  qualifiedName: string
+  taskId: string
+  projectId: string | null
+}
+/** From a page that is busy. */
+export type FireDecline = {
+  scheduledTaskId: string
+  fireNonce: string
+  accepted: false
+  reason: 'busy'
+}
+
+/** Without an id it is a new schedule. */
+export type ScheduleEdit = {
+  scheduledTaskId?: string
+  taskId: string
+  preset: SchedulePreset
+  /** What a task is called that was just made. */
+  label?: string
+}
+export type SavedSchedule = { ok: true; row: ScheduledTask } | ServiceFailure
+
+/** What a preset comes to, with its next runs. */
+export type SchedulePreview =
+  { ok: true; cron: string; summary: string; nextRuns: string[] } | { ok: false; error: string }

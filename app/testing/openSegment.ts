@@ -1,0 +1,65 @@
+import { onTestFinished, vi } from 'vitest'
+import type { RunContext } from '../main/computerUse/loop/runContext'
+import { createSegment, type Knowledge } from '../main/computerUse/loop/segment'
+import { buildProjectRegistry } from '../main/projects/projectRegistry'
+import { createStorage } from '../main/state/storage'
+import type { Plan } from '../shared/records/plan'
+import { examplePlan } from './examplePlan'
+import { exampleRunContext } from './runs/runContext'
+import { temporaryFolder } from './temporaryFolder'
+
+type Options = {
+  plan?: Partial<Plan>
+  context?: Partial<RunContext>
+  knowledge?: Partial<Knowledge>
+}
+
+/** What the tools of a run are given, with a real chat, and a desktop that does all it is asked for. */
+export const openSegment = async ({ plan, context, knowledge }: Options = {}) => {
+  const storage = createStorage({ userDataPath: await temporaryFolder() })
+  const chat = await storage.createConversation({ projectId: 'project-1' })
+  const desktop = {
+    runCuaActions: vi.fn<RunContext['runCuaActions']>(async () => ({ ok: true, log: [] })),
+    executeInputActions: vi.fn<RunContext['executeInputActions']>(async () => ({
+      ok: true,
+      log: '',
+    })),
+  }
+  const emitStatus = vi.fn()
+  const debug = vi.fn()
+
+  const segment = createSegment({
+    chat,
+    plan: { ...examplePlan({ status: 'running', approved: true }), ...plan },
+    context: exampleRunContext({ storage, ...desktop, debug, emitStatus, ...context }),
+    knowledge: {
+      owner: 'ada@example.com',
+      knownFacts: [],
+      projects: buildProjectRegistry(null, { projectId: 'project-1', platform: 'linux' }),
+      connections: [],
+      mcpSessions: new Map(),
+      ...knowledge,
+    },
+  })
+  // The folder of the chat is removed after that.
+  onTestFinished(segment.saveNow)
+  return {
+    segment,
+    desktop,
+    emitStatus,
+    debug,
+    /** As it is kept, with the plan. */
+    getChat: async () => {
+      await segment.saveNow()
+      return storage.getConversation(chat.id)
+    },
+  }
+}
+
+/** A call as the Responses interface sends it. */
+export const callOf = (name: string, args: unknown) => ({
+  callId: 'call_1',
+  name,
+  arguments: typeof args === 'string' ? args : JSON.stringify(args),
+  beforeAction: 0,
+})

@@ -1,0 +1,43 @@
+import type { RunContext } from '../../main/computerUse/loop/runContext'
+import { personalApi } from '../../main/connections/connectionRecords'
+
+/** The user's own web API for notes. To add one needs their yes. */
+export const NOTES = personalApi({
+  id: 'papi_1',
+  name: 'Notes',
+  base_url: 'https://notes.example',
+  spec: {
+    openapi: '3.0.0',
+    paths: {
+      '/notes': {
+        post: { operationId: 'add_note', 'x-velmo-enabled': true, summary: 'Add a note' },
+        get: { operationId: 'list_notes', 'x-velmo-enabled': true, 'x-velmo-effect': 'read' },
+      },
+    },
+  },
+})
+
+type RunConnectors = NonNullable<RunContext['connectors']>
+
+/** The connections of a run. Nothing is sent: `call` says what comes of it. */
+export const exampleConnectors = (changes: Partial<RunConnectors> = {}): RunConnectors => {
+  const grants = new Set<string>()
+  return {
+    forRun: async () => [NOTES],
+    call: async ({ op }) => ({
+      ok: true,
+      label: `Notes.${op.id}`,
+      status: 201,
+      bytes: 12,
+      ms: 7,
+      output: `Notes.${op.id} answered HTTP 201.`,
+    }),
+    preview: async ({ conn, op, args }) => ({ tool: op.id, server: conn.host, args }),
+    hasKey: async () => true,
+    isGranted: async (_owner, hash) => grants.has(hash),
+    grant: async (_owner, hash) => {
+      grants.add(hash)
+    },
+    ...changes,
+  }
+}
