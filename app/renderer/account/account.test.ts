@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { startMainPage } from '../../testing/mainPage'
 import { startVelmoService } from '../../testing/velmoService'
-import { waitUntil } from '../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 declare const desktopAgent: { invoke(channel: string): Promise<unknown> }
 
@@ -15,23 +15,19 @@ afterAll(async () => {
 const { settings } = stores
 await settings.setAll({ velmoBaseUrl: service.address })
 const page = await open()
-const { waitForWindow } = desktop
+const { type, waitForWindow } = desktop
 const dialog = (name: string) => page.getByRole('dialog', { name })
 const balance = page.locator('#velmoBalance')
 
-/** With the keyboard of the desktop, which knows no fields. */
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-const type = (text: string) => desktop.ask('xdotool', 'type', text)
-
-type Use = (role: 'button' | 'tab' | 'textbox', name: string) => Promise<unknown>
+type Use = (role: 'button' | 'textbox', name: string) => Promise<unknown>
 const byMouse: Use = (role, name) => page.getByRole(role, { name, exact: true }).click()
 const byKeys: Use = async (role, name) => {
   const wanted = page.getByRole(role, { name, exact: true })
   await waitUntil(`Tab reaches "${name}"`, async () => {
-    await press('Tab')
+    await type('Tab')
     return wanted.evaluate((element) => element === document.activeElement)
   })
-  if (role === 'button') await press('Return')
+  if (role === 'button') await type('Return')
 }
 
 test.each([
@@ -41,35 +37,39 @@ test.each([
   await dialog('Welcome to VelmoLink').waitFor()
   await use('button', 'Create a free account')
   await waitForWindow('Create an account')
-  await type(email)
-  await press('Tab')
-  await type('wombat-pass\n')
+  await type(email, 'Tab', 'wombat-pass', 'Return')
   await dialog('Check your email').getByText(email).waitFor()
   await waitForWindow('VelmoLink')
-  await type('12\n')
-  await page.getByText("That code isn't right.").waitFor()
+  await actUntil(
+    'a wrong code is refused',
+    () => type('12', 'Return'),
+    () => page.getByText("That code isn't right.").isVisible(),
+  )
+  await use('button', 'Send a new code')
+  await page.getByText('We sent you a new code.').waitFor()
+  await use('textbox', '6-digit code')
   const account = service.accounts.find(email)
-  // In place of the wrong one.
-  await type(`${account?.confirmationCode}\n`)
+  await page.getByRole('textbox', { name: '6-digit code' }).selectText()
+  await type(String(account?.confirmationCode), 'Return')
   await dialog('Check your email').waitFor({ state: 'hidden' })
 
   await use('button', email)
   expect(await balance.textContent()).toBe('$5.00')
-  await press('Escape')
+  await type('Escape')
 
   Object.assign(account ?? {}, { balanceUsd: 0 })
   await use('textbox', 'Message')
-  await type('Book a train\n')
+  await type('Book a train', 'Return')
   const { answer } = await nextStep()
   answer({ ok: false, error: 'No credits.', errorCode: 'velmo_no_credits' })
   await dialog("You're out of credits").getByText('Add credits to keep Velmo working.').waitFor()
   await use('button', 'Add credits')
   await waitForWindow('Credits')
-  await press('Return')
+  await type('Return')
   await waitForWindow('Checkout')
-  await press('Return')
+  await type('Return')
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
-  await press('Escape')
+  await type('Escape')
   await waitForWindow('VelmoLink')
 
   await use('button', email)
@@ -92,7 +92,7 @@ const refresh = () => page.evaluate(() => desktopAgent.invoke('auth:refresh'))
 
 test('the service ends a sign-in, and what was open of the account is closed', async () => {
   const account = await signIn('cleo@velmo.test')
-  await press('ctrl+comma')
+  await desktop.ask('xdotool', 'key', 'ctrl+comma')
   await dialog('Settings').waitFor()
   service.accounts.keys.withdrawAll(account)
   await refresh()
@@ -102,7 +102,7 @@ test('the service ends a sign-in, and what was open of the account is closed', a
 
 test('out of credits, whoever is writing finishes, and Escape leaves the card that waits below', async () => {
   await signIn('dora@velmo.test')
-  await type('Book a train\n')
+  await type('Book a train', 'Return')
   const { answer } = await nextStep()
   shell.pages.tell(IPC.Events.Driving, { driving: true })
   await type('Not to')
@@ -110,7 +110,7 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   await type('day')
   await dialog("You're out of credits").waitFor()
   expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Not today')
-  await press('Escape')
+  await type('Escape')
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()
 })

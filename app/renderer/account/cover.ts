@@ -33,7 +33,7 @@ export const createCover = () => {
     })
     dialog.addEventListener('keydown', (event) => {
       // A key that is held was pressed for what was there before.
-      if (event.repeat && event.key === 'Enter') event.preventDefault()
+      if (event.repeat && [' ', 'Enter'].includes(event.key)) event.preventDefault()
     })
   }
 }

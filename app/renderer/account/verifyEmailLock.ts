@@ -11,16 +11,16 @@ export const createVerifyEmailLock = (
   { account, isSignedIn }: Pick<PageState, 'account' | 'isSignedIn'>,
   { cover, verifyEmail, sendNewCode, signOut }: Acts,
 ) => {
-  const { verifyEmailOverlay, verifyEmailAddress, verifyEmailForm, verifyEmailCode } = findElements(
-    {
-      verifyEmailOverlay: HTMLDialogElement,
-      verifyEmailAddress: HTMLElement,
-      verifyEmailForm: HTMLFormElement,
-      verifyEmailCode: HTMLInputElement,
-    },
-  )
-  const { verifyEmailHint, verifyEmailResendBtn, verifyEmailSignOutBtn } = findElements({
+  const { verifyEmailOverlay, verifyEmailAddress, verifyEmailHint } = findElements({
+    verifyEmailOverlay: HTMLDialogElement,
+    verifyEmailAddress: HTMLElement,
     verifyEmailHint: HTMLElement,
+  })
+  const { verifyEmailForm, verifyEmailCode } = findElements({
+    verifyEmailForm: HTMLFormElement,
+    verifyEmailCode: HTMLInputElement,
+  })
+  const { verifyEmailResendBtn, verifyEmailSignOutBtn } = findElements({
     verifyEmailResendBtn: HTMLButtonElement,
     verifyEmailSignOutBtn: HTMLButtonElement,
   })
@@ -47,6 +47,7 @@ export const createVerifyEmailLock = (
     const error = await verifyEmail(verifyEmailCode.value)
     if (!error || !verifyEmailOverlay.open) return
     tell(error)
+    verifyEmailCode.focus()
     verifyEmailCode.select()
   })
   verifyEmailResendBtn.addEventListener('click', async () => {

@@ -17,9 +17,8 @@ const save = page.getByRole('button', { name: 'Save' })
 const tab = (name: string) => page.getByRole('tab', { name })
 const forget = page.getByRole('button', { name: 'Forget: I use Thunderbird' })
 
-/** With the keyboard of the desktop, which knows no fields. */
+const { type } = desktop
 const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-const type = (text: string) => desktop.ask('xdotool', 'type', text)
 const reach = (wanted: typeof provider) =>
   waitUntil('Tab reaches it', async () => {
     await press('Tab')
@@ -54,9 +53,7 @@ test.each([
       await press('Up', 'Down', 'Down')
     },
     goToFact: () => reach(newFact),
-    forgetIt: async () => {
-      await press('shift+Tab', 'Return')
-    },
+    forgetIt: () => press('shift+Tab', 'Return'),
     save: () => press('Return'),
     expected: { provider: 'meta', model: 'muse-spark-1.3' },
   },
@@ -76,11 +73,11 @@ test.each([
   await user.goToMemory()
   await dialog.getByText('No facts yet').waitFor()
   await user.goToFact()
-  await type('My password is hunter2\n')
+  await type('My password is hunter2', 'Return')
   await dialog.getByRole('alert').getByText('contains a secret').waitFor()
   expect(await newFact.inputValue()).toBe('My password is hunter2')
   await press('ctrl+a')
-  await type('I use Thunderbird\n')
+  await type('I use Thunderbird', 'Return')
   await dialog.getByText('added by you').waitFor()
   await user.forgetIt()
   await dialog.getByText('No facts yet').waitFor()
