@@ -1,5 +1,6 @@
 import { handleAccount } from '../main/handlers/account'
 import { handleChats } from '../main/handlers/chats'
+import { handleMemory } from '../main/handlers/memory'
 import { handleProjects } from '../main/handlers/projects'
 import { handleSchedules } from '../main/handlers/schedules'
 import { handleSettings } from '../main/handlers/settings'
@@ -38,6 +39,7 @@ export const startMainPage = async (started?: TestPlatform) => {
   const account = createAccount({ platform, stores, shell, service, schedules })
   handleSettings(platform, shell, stores)
   handleChats(shell, stores, service)
+  handleMemory(shell, stores)
   handleAccount(shell, account, service)
   handleProjects(shell, service, schedules, account, { isDriving: () => false })
   handleSchedules(platform.app, shell, schedules, account)
