@@ -110,6 +110,17 @@ test.each<{ result: AgentStepResult; shows: string }>([
   if (result.ok) await decline()
 })
 
+test('words on a card that takes none answer nothing', async () => {
+  const answer = await begin('Send it')
+  answer({ ok: true, kind: 'needsApproval', actions: [] })
+  await card.waitFor()
+  steps.length = 0
+  await type('I see it ')
+  expect(await card.isVisible()).toBe(true)
+  expect(steps).toEqual([])
+  await decline()
+})
+
 test('a key that was held before the card came, or is for what lies over it, answers nothing', async () => {
   const answer = await begin('Send it')
   await page.evaluate(() => {
