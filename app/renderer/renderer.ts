@@ -17,7 +17,6 @@ import { createPageState } from './pageState'
 import { createPlanPanel } from './plan/planPanel'
 import { listenToPushes } from './pushes'
 import { installRendererErrorReporting } from './rendererErrors'
-import { createRevealDataButton } from './revealDataButton'
 import { createSentWords } from './sentWords'
 import { createPageSettings } from './settings/pageSettings'
 import { startUp } from './startUp'
@@ -57,7 +56,6 @@ createDecisionPanel(state)
 createComposer(state, { ...sending, onEdit: composing.signalComposing })
 createChips(state, { persistSetting })
 createKeyboard(state)
-createRevealDataButton(state, { reveal: () => void invoke(IPC.Settings.RevealUserData) })
 createUpdateButton(state, { install: () => void invoke(IPC.Updater.Install) })
 
 listenToPushes({ state, chats, refreshProjects, on })
