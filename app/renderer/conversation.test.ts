@@ -183,6 +183,12 @@ test('the plan stays under the keyboard as it changes, and no other chat changes
   await planPanel.getByText('step_1 line 1').waitFor()
   expect(await focused()).toContain('Do step_1')
 
+  // Whoever reads further up stays there.
+  await planPanel.locator('.steps').evaluate((list) => list.scrollTo(0, 0))
+  push({ ...running, steps: [stepOf('step_1', 'done', 2), stepOf('step_2', 'active', 32)] })
+  await planPanel.getByText('step_2 line 31').waitFor()
+  expect(await isInView(first, planPanel)).toBe(true)
+
   answer({ ok: true, kind: 'message' })
   await planPanel.waitFor({ state: 'hidden' })
   push({ ...running, runId: 'run_of_another_chat' })
