@@ -7,7 +7,10 @@ import { isCovered, isFree, isLetter, isTextField } from './whoHasIt'
 /** A screen reader tells where the keyboard has gone only after it has noticed that its last place is gone. */
 const GONE_MS = 50
 
-type Dependencies = Pick<PageState, 'busy' | 'planning' | 'card' | 'draft' | 'openChatId'>
+type Dependencies = Pick<
+  PageState,
+  'busy' | 'planning' | 'card' | 'renaming' | 'draft' | 'openChatId'
+>
 
 /** Where the keyboard is when the user has not put it somewhere themselves. */
 export const createKeyboard = (state: Dependencies) => {
@@ -39,8 +42,8 @@ export const createKeyboard = (state: Dependencies) => {
     })
 
   effect(() => {
-    // With each of them, a button that had the keyboard may have gone.
-    void [state.busy.value, state.planning.value, state.card.value]
+    // With each of them, what had the keyboard may have gone.
+    void [state.busy.value, state.planning.value, state.card.value, state.renaming.value]
     setTimeout(() => giveIf(isFree), GONE_MS)
   })
   effect(() => {

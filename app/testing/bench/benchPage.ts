@@ -26,7 +26,7 @@ export const benchPage = async (started: TestPlatform) => {
   }
   const page = await open()
   const openChat = async (title: string) => {
-    await page.getByRole('button', { name: title }).click()
+    await page.getByRole('button', { name: new RegExp(`^${title}`) }).click()
     await page.getByRole('heading', { name: title }).waitFor()
   }
 
