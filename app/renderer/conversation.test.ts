@@ -94,7 +94,7 @@ test('a goal is changed, run, written to, stopped and continued without a mouse'
   expect(rest.step).toMatchObject({ approveAutomation: true })
   await write(rest.step.conversationId, 'assistant', 'It is sent.')
   rest.answer({ ok: true, kind: 'done' })
-  await page.getByText('It is sent.').waitFor()
+  await page.getByRole('log').getByText('It is sent.').waitFor()
 })
 
 test.each<{ result: AgentStepResult; shows: string }>([

@@ -15,10 +15,11 @@ export const putBack = (state: Drafts, conversationId: string | undefined, text:
   setDraft(state, conversationId, { text: lines.join('\n') })
 }
 
-/** The user may write as soon as the window is there. The first chat to open gets it. */
-export const takeFirstWords = (state: Drafts, conversationId: string) => {
+/** The user may write before a chat is there. The one that opens gets it, after what its field held. */
+export const takeFirstWords = (state: Drafts, conversationId: string | undefined) => {
   const first = state.drafts.value['']
-  if (!first) return
+  if (!first || !conversationId) return
   setDraft(state, '')
-  putBack(state, conversationId, first.text)
+  const held = state.drafts.value[conversationId]?.text
+  setDraft(state, conversationId, { text: [held, first.text].filter(Boolean).join('\n') })
 }

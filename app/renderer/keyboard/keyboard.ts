@@ -9,7 +9,7 @@ const GONE_MS = 50
 
 type Dependencies = Pick<
   PageState,
-  'busy' | 'planning' | 'card' | 'draft' | 'openChatId' | 'railView'
+  'busy' | 'planning' | 'card' | 'renaming' | 'draft' | 'openChatId' | 'railView'
 >
 
 /** Where the keyboard is when the user has not put it somewhere themselves. */
@@ -42,8 +42,8 @@ export const createKeyboard = (state: Dependencies) => {
     })
 
   effect(() => {
-    // With each of them, a button that had the keyboard may have gone.
-    void [state.busy.value, state.planning.value, state.card.value]
+    // With each of them, what had the keyboard may have gone.
+    void [state.busy.value, state.planning.value, state.card.value, state.renaming.value]
     setTimeout(() => giveIf(isFree), GONE_MS)
   })
   effect(() => {

@@ -26,7 +26,7 @@ export const benchPage = async (started: TestPlatform) => {
   }
   const page = await open()
   const openChat = async (title: string) => {
-    await page.getByRole('button', { name: title }).click()
+    await page.getByRole('button', { name: new RegExp(`^${title}`) }).click()
     await page.getByRole('heading', { name: title }).waitFor()
   }
 
@@ -51,7 +51,6 @@ export const benchPage = async (started: TestPlatform) => {
 
   const typeIn = async (title: string) => {
     await openChat(title)
-    await page.evaluate(untilFilled)
     await page.evaluate(listen)
     await page.keyboard.press('a')
     return page.evaluate(() => shown)
@@ -80,12 +79,6 @@ const untilLogged = async (newest: string) => {
   const last = () => document.querySelector('.log')?.lastElementChild?.lastElementChild?.textContent
   while (!last()?.includes(newest)) await nextFrame()
   await nextFrame()
-}
-/** A long chat is filled from its end. */
-const untilFilled = async () => {
-  const count = () => document.querySelectorAll('.block').length
-  const idle = () => new Promise((resolve) => requestIdleCallback(resolve))
-  for (let before = -1; before !== count(); await idle()) before = count()
 }
 const listen = () => {
   shown = new Promise((resolve) => {

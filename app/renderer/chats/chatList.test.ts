@@ -1,0 +1,70 @@
+import { afterAll, expect, test } from 'vitest'
+import { IPC } from '../../shared/ipc'
+import { startMainPage } from '../../testing/mainPage'
+import { storeChat } from '../../testing/storeChat'
+
+const { desktop, shell, stores, open, nextStep, end } = await startMainPage()
+afterAll(end)
+const { storage, settings } = stores
+await settings.setAll({ provider: 'openai' })
+const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
+const type = (text: string) => desktop.ask('xdotool', 'type', text)
+
+for (const title of ['Invoices', 'Letters', 'Photos']) await storeChat(storage, title, ['Hello'])
+const page = await open()
+const list = page.getByRole('list', { name: 'Chats' })
+const title = page.getByRole('heading', { level: 1 })
+const card = page.getByRole('dialog')
+const button = (name: string) => list.getByRole('button', { name })
+const titles = () => list.locator('.truncate').allTextContents()
+const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
+
+test('a chat is renamed by key, and every list repaint leaves the name that is being written', async () => {
+  await button('Rename chat: Photos').focus()
+  await press('Return')
+  await type('Pictures')
+  await storeChat(storage, 'Newer', ['Hello'])
+  shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
+  await button('Rename chat: Newer').waitFor()
+  await type(' of  us')
+  await press('Return')
+  await expect.poll(titles).toEqual(['Newer', 'Pictures of us', 'Letters', 'Invoices'])
+  await expect.poll(() => title.textContent()).toBe('Pictures of us')
+  await expect.poll(focused).toBe('Message')
+
+  await button('Rename chat: Letters').focus()
+  await press('Return')
+  await type('Nothing')
+  await press('Escape')
+  await expect.poll(focused).toBe('Message')
+  expect(await titles()).toContain('Letters')
+})
+
+test('a chat goes only once the user has said so, and the next one opens', async () => {
+  await button('Delete chat: Pictures of us').focus()
+  // Held down, as by a hand that rests on the key.
+  await desktop.ask('xdotool', 'keydown', 'Return', 'sleep', '0.9', 'keyup', 'Return')
+  await card.getByText('Delete "Pictures of us"?').waitFor()
+  await press('Escape')
+  await card.waitFor({ state: 'hidden' })
+  expect(await titles()).toContain('Pictures of us')
+
+  await button('Delete chat: Pictures of us').click()
+  await card.getByRole('button', { name: 'Delete chat' }).click()
+  await expect.poll(titles).toEqual(['Newer', 'Letters', 'Invoices'])
+  await expect.poll(() => title.textContent()).toBe('Newer')
+})
+
+test('while Velmo works the chats wait, and a question is declined by leaving', async () => {
+  await page.getByRole('textbox', { name: 'Message' }).fill('Send it')
+  await press('Return')
+  const { answer } = await nextStep()
+  expect(await list.getByRole('button', { disabled: false }).count()).toBe(0)
+  answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true })
+  await card.waitFor()
+  await button('Letters').first().click()
+  const end = await nextStep()
+  expect(end.step).toMatchObject({ declineAutomation: true })
+  end.answer({ ok: true, kind: 'message' })
+  await expect.poll(() => title.textContent()).toBe('Letters')
+})
