@@ -1,6 +1,6 @@
 import type { RunOutcome } from './conversation'
 import type { Plan } from './plan'
-import type { ConnectorApproval, PausePayload } from './runState'
+import type { ConnectorApproval, CredentialDestination } from './runState'
 
 /** What a page asks of the agent in one chat: a goal, or the answer to the card on which the last step ended. */
 export type AgentStep = { conversationId: string } & Partial<Goal & PlanAnswer & PauseAnswer>
@@ -38,10 +38,11 @@ type PauseAnswer = {
 export type HeldAction = { type: string; [field: string]: unknown }
 
 /** How a step ended. */
-export type AgentStepResult =
-  FailedStep | ({ ok: true } & (Talk | Done | PlanCard | PausedPlanning | PauseCard))
+export type AgentStepResult = FailedStep | ({ ok: true } & (Talk | Done | Pending))
+/** The user has to decide something before it goes on. */
+export type Pending = PlanCard | PausedPlanning | PauseCard
 
-type FailedStep = {
+export type FailedStep = {
   ok: false
   /** One sentence for the user. The chat has it too. */
   error: string
@@ -72,7 +73,7 @@ type PlanCard = {
   revisionStopped?: string
   outOfCredits?: true
 }
-type PausedPlanning = {
+export type PausedPlanning = {
   kind: 'planningStopped'
   goal: string
   invokedTaskId?: string
@@ -80,12 +81,19 @@ type PausedPlanning = {
   autonomous?: true
   outOfCredits?: true
 }
-type PauseCard = { kind: 'needsApproval'; actions: HeldAction[] } & Partial<PauseFields>
-/** What the page needs for the card. */
-export type PauseFields =
-  | Exclude<PausePayload, { capContinue: unknown } | { pendingCallId: unknown }>
-  | { capContinue: { summary: string; continuations: number } }
-  | { safetyChecks: string[] }
+export type PauseCard = { kind: 'needsApproval'; actions: HeldAction[] } & PauseFields
+/** What the run waits for. Where there are several, the page asks for the first of them. */
+export type PauseFields = {
+  credentialDestination?: CredentialDestination
+  credentialRequest?: { service: string }
+  userActionRequest?: { action: string; choices?: string[] }
+  connectorApproval?: ConnectorApproval
+  stoppedByUser?: true
+  outOfCredits?: true
+  capContinue?: { summary: string; continuations: number }
+  /** Why the provider holds the actions. */
+  safetyChecks?: string[]
+}
 
 /** A connection that the chat is about to set up or to change. */
 export type ConnectorSetup = {

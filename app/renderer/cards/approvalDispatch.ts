@@ -1,0 +1,97 @@
+import type { AgentStep, PausedPlanning, Pending } from '../../shared/records/agentStep'
+
+type Note = { note: string }
+/** What the user can say yes to on each card. All can be declined too. */
+export type Answers = {
+  /** A proposed plan, changed or run. */
+  plan: { revise: string } | { offScreen: NonNullable<AgentStep['offScreen']> }
+  planningStopped: Note
+  /** A saved login, about to be typed into a window that is new for it. */
+  credentialDestination: 'window' | 'app'
+  /** The user signs in by hand. */
+  credentialRequest: Note
+  /** Only the user can do it, or answer it. */
+  userAction: Note
+  connector: NonNullable<AgentStep['connectorDecision']>
+  stopped: Note
+  capContinue: Note
+  /** Actions that are held until the user has seen them. */
+  safety: true
+}
+export type CardKind = keyof Answers
+
+/** What goes on, or what ends it. Planning that was stopped has left nothing in its chat to end. */
+export type Decision = { next: AgentStep } | { decline: AgentStep | null; status: string }
+
+/** Which card asks for what a step has ended on. A login comes first, and a Stop after other questions. */
+export const approvalCardFor = (pending: Pending): CardKind => {
+  if (pending.kind === 'needsPlanApproval') return 'plan'
+  if (pending.kind === 'planningStopped') return 'planningStopped'
+  if (pending.credentialDestination) return 'credentialDestination'
+  if (pending.credentialRequest) return 'credentialRequest'
+  if (pending.userActionRequest) return 'userAction'
+  if (pending.connectorApproval) return 'connector'
+  if (pending.stoppedByUser) return 'stopped'
+  return pending.capContinue ? 'capContinue' : 'safety'
+}
+
+/** Of a card that takes words too. They count more than the option that they came with. */
+export const cardAnswer = (picked: boolean | { choice: string }, typedNote: string) => {
+  if (!picked) return null
+  return { note: typedNote || (picked === true ? '' : picked.choice) }
+}
+
+/** What an answer asks of the agent. Null declines. */
+export const approvalStep = <Card extends CardKind>(
+  card: Card,
+  answer: Answers[Card] | null,
+  { conversationId, pending }: { conversationId: string; pending: Pending },
+): Decision => {
+  const nextStep: NextSteps[Card] = NEXT_STEPS[card]
+  if (answer) return { next: { conversationId, ...nextStep(answer, pending) } }
+  if (card === 'plan') {
+    return { decline: { conversationId, declinePlan: true }, status: 'Plan denied.' }
+  }
+  if (card === 'planningStopped') return { decline: null, status: 'Stopped.' }
+  return { decline: { conversationId, declineAutomation: true }, status: 'Run ended.' }
+}
+
+type NextSteps = {
+  [Card in CardKind]: (answer: Answers[Card], pending: Pending) => Partial<AgentStep>
+}
+const saying = ({ note }: Note) => note && { userNote: note }
+const resume = (answer: Note) => ({ approveAutomation: true, ...saying(answer) })
+
+const NEXT_STEPS: NextSteps = {
+  plan: (answer) => {
+    if ('revise' in answer) return { revisePlan: answer.revise }
+    const { offScreen } = answer
+    return { approvePlan: true, ...(offScreen.length > 0 && { offScreen }) }
+  },
+  planningStopped: (answer, pending) => ({
+    ...(pending.kind === 'planningStopped' && planAgain(pending)),
+    ...saying(answer),
+  }),
+  credentialDestination: (scope) => ({
+    approveAutomation: true,
+    ...(scope === 'app' && { credentialScope: scope }),
+  }),
+  credentialRequest: resume,
+  userAction: resume,
+  connector: (connectorDecision) => ({ approveAutomation: true, connectorDecision }),
+  stopped: resume,
+  capContinue: resume,
+  safety: (_, pending) => ({
+    approveAutomation: true,
+    approvedActions: 'actions' in pending ? pending.actions : [],
+  }),
+}
+
+/** What a schedule has started goes on as such, though its start is no longer new. */
+const planAgain = ({ goal, invokedTaskId, scheduledTaskId, autonomous }: PausedPlanning) => ({
+  userText: goal,
+  resumePlanning: true,
+  ...(invokedTaskId && { invokedTaskId }),
+  ...(scheduledTaskId && { scheduledTaskId }),
+  ...(autonomous && { autonomous }),
+})

@@ -1,0 +1,23 @@
+import { lookUp } from '../../shared/lookUp'
+import type { HeldAction } from '../../shared/records/agentStep'
+
+const press = ({ button }: HeldAction) =>
+  button === 'right' || button === 'middle'
+    ? `${button === 'right' ? 'Right' : 'Middle'}-click`
+    : 'Click'
+
+const LINES: Record<string, (action: HeldAction) => string> = {
+  aimClick: (action) => `${press(action)} "${action.target}"`,
+  clickAt: (action) => `${press(action)} at (${action.x}, ${action.y})`,
+  click: (action) => `${press(action)} at the current pointer position`,
+  moveMouse: ({ x, y }) => `Move pointer to (${x}, ${y})`,
+  // Also what would not be seen, such as a line break that sends the text.
+  typeText: ({ text }) => `Type ${JSON.stringify(text)}`,
+  keyTap: ({ modifiers, key }) => `Press ${[modifiers ?? [], key].flat().join('+')}`,
+  scroll: ({ dx, dy }) => `Scroll (dx ${dx ?? 0}, dy ${dy ?? 0})`,
+  wait: ({ ms }) => `Wait ${ms}ms`,
+}
+
+/** An action that waits for the user's approval, in a line. */
+export const describeAction = (action: HeldAction) =>
+  lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action)

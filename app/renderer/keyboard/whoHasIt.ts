@@ -1,0 +1,15 @@
+/** A dialog, a menu or a lock lies over the page: no key is meant for what is below. */
+export const isCovered = () =>
+  document.querySelector('dialog:modal, :popover-open, #appRoot[inert]') !== null
+
+/** Letters typed there are text. A switch takes none. */
+export const isTextField = (target: EventTarget | null) =>
+  target instanceof Element &&
+  target.matches('textarea, select, input:not([type="checkbox"]), [contenteditable]')
+
+/** Nobody has the keyboard, and no text is selected that somebody may want to copy. */
+export const isFree = () => {
+  const { activeElement, body } = document
+  const hasNobody = !activeElement || activeElement === body || activeElement.matches(':disabled')
+  return hasNobody && Boolean(getSelection()?.isCollapsed ?? true)
+}

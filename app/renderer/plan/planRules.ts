@@ -1,0 +1,53 @@
+import type { Plan, PlanStep } from '../../shared/records/plan'
+
+/** Only the header, with all steps in a line each, or with their logs too. */
+export type PlanView = 'folded' | 'short' | 'full'
+
+const TONES: Record<Plan['status'], string> = {
+  awaiting_approval: 'dim',
+  running: 'accent',
+  done: 'success',
+  blocked: 'error',
+  declined: 'dim',
+}
+
+/** A plan that awaits approval is read on its card, and one that was declined has never run. */
+export const isPlanPinned = (plan: Plan | null): plan is Plan =>
+  plan !== null && plan.steps.length > 0 && !['awaiting_approval', 'declined'].includes(plan.status)
+
+/** What the header says of the run. After a Stop it is not over: Continue carries it on. */
+export const planStatusInfo = ({ status, cua }: Plan) => {
+  const isWaiting = status === 'running' && cua?.status === 'awaiting_approval'
+  const isStopped = isWaiting && 'stoppedByUser' in cua
+  return isStopped ? { label: 'stopped', tone: 'dim' } : { label: status, tone: TONES[status] }
+}
+
+export const replanLabel = ({ replans }: Pick<Plan, 'replans'>) =>
+  replans > 0 ? `re-planned ×${replans}` : null
+
+/** Finished, its answer is in the chat: the steps are there for who asks for them. */
+const isFinished = ({ status }: Pick<Plan, 'status'>) => status === 'done' || status === 'blocked'
+
+export const panelView = (plan: Pick<Plan, 'status'>, chosen: PlanView | null): PlanView =>
+  chosen ?? (isFinished(plan) ? 'folded' : 'full')
+
+export const toggledView = (view: PlanView, plan: Pick<Plan, 'status'>): PlanView => {
+  if (view !== 'folded') return 'folded'
+  return isFinished(plan) ? 'short' : 'full'
+}
+
+/** Who watches a run wants to see what happens now, and what has failed. */
+export const isStepExpanded = (
+  { id, status }: Pick<PlanStep, 'id' | 'status'>,
+  choices: Readonly<Record<string, boolean>>,
+) => choices[id] ?? (status === 'active' || status === 'blocked')
+
+type Steps = Pick<Plan, 'runId'> & { steps: Pick<PlanStep, 'id' | 'status'>[] }
+
+/** Steps that were seen at work, and are done in the next picture of the same run. */
+export const justDoneSteps = (before: Steps | null, plan: Steps) => {
+  if (before?.runId !== plan.runId) return []
+  const wasOpen = (id: string) =>
+    before.steps.some((step) => step.id === id && step.status !== 'done')
+  return plan.steps.filter(({ id, status }) => status === 'done' && wasOpen(id)).map(({ id }) => id)
+}
