@@ -22,6 +22,7 @@ const screenWith = (...displays: [Display, ...Display[]]): Screen => ({
   getAllDisplays: () => displays,
   getDisplayMatching: () => displays[0],
   getCursorScreenPoint: () => ({ x: 0, y: 0 }),
+  on: () => {},
 })
 const pictureOf = ({ width, height }: { width: number; height: number }) =>
   nativeImage.createFromBitmap(Buffer.alloc(width * height * 4, 255), { width, height })

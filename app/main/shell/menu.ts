@@ -114,6 +114,7 @@ type Dependencies = Pick<Platform, 'app' | 'Menu' | 'shell'> & {
   platform?: NodeJS.Platform
   settings: Pick<Settings, 'getNonSecret'>
   setDarkMode: (darkMode: boolean) => void
+  toggleOverlay: () => void
   showMessageBox: ShowMessageBox
   logPath: string
   debug: Debug
@@ -127,6 +128,7 @@ export const createAppMenu = ({
   platform = process.platform,
   settings,
   setDarkMode,
+  toggleOverlay,
   showMessageBox,
   logPath,
   debug,
@@ -138,6 +140,7 @@ export const createAppMenu = ({
     },
     quit: () => app.quit(),
     toggleDarkMode: setDarkMode,
+    toggleOverlay,
     about: () =>
       showMessageBox({
         type: 'info',

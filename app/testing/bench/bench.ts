@@ -6,6 +6,7 @@ import { benchBridge } from './benchBridge'
 import { benchChats } from './benchChats'
 import { benchMcpAnswer } from './benchMcpAnswer'
 import { benchOpening } from './benchOpening'
+import { benchOverlay } from './benchOverlay'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
 import { benchProjects } from './benchProjects'
@@ -21,12 +22,13 @@ await benchApiCall()
 await benchMcpAnswer()
 await benchStart()
 
-const shell = await startPlatform({}, '3840x2160')
+const shell = await startPlatform({}, { size: '3840x2160' })
 await benchOpening(shell)
 await benchSiteWindow(shell)
 await benchBridge(shell)
 await benchPointer(shell)
 await benchPicture(shell)
+await benchOverlay(shell)
 await benchAim(shell)
 await benchTurn(shell)
 shell.end()
