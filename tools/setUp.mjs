@@ -15,6 +15,7 @@ const FOR_THE_PROGRAM = {
   'dbus-bin': '/usr/bin/dbus-send',
   file: '/usr/bin/file',
   'libgtk-3-bin': '/usr/bin/gtk-launch',
+  libxss1: '/usr/share/doc/libxss1/copyright',
   procps: '/usr/bin/ps',
   wmctrl: '/usr/bin/wmctrl',
   xclip: '/usr/bin/xclip',

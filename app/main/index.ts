@@ -49,7 +49,8 @@ const run = async (platform: Platform) => {
   app.on('activate', mainWindow.show)
 
   // Only this ends the program, whatever the user closes.
-  app.on('before-quit', () => {
+  app.on('before-quit', ({ defaultPrevented }) => {
+    if (defaultPrevented) return
     mainWindow.letClose()
     debug('app.quit', {})
     tray.destroy()

@@ -163,22 +163,42 @@ test('the user has the desktop at once, whatever the agent is doing', async () =
   expect(await platform.clipboard.readText()).toBe('copied by the user')
 })
 
-test.each(ENDS)('nothing stays pressed after %s', async (signal) => {
-  const program = 'dist/dragUntilKilled.js'
+/** Answers how to start an agent in a process of its own, and to wait until it has said something. */
+const buildAgent = async (name: string) => {
+  const program = `dist/${name}.js`
   await build({
-    entryPoints: ['app/testing/killed/dragUntilKilled.ts'],
+    entryPoints: [`app/testing/killed/${name}.ts`],
     bundle: true,
     packages: 'external',
     platform: 'node',
     format: 'esm',
     outfile: program,
   })
-  for (let kill = 0; kill < KILLS; kill++) {
+  return async () => {
     const agent = spawn(process.execPath, [program], {
       stdio: ['ignore', 'pipe', 'inherit'],
       detached: true,
     })
     await once(agent.stdout, 'data')
+    return agent
+  }
+}
+
+test('the user has their clipboard again when the program quits as soon as it has typed', async () => {
+  const { clipboard } = shell.platform
+  await clipboard.writeText('copied by the user')
+  const startAgent = await buildAgent('typeUntilQuit')
+  const agent = await startAgent()
+  expect(await clipboard.readText()).toBe('by the agent')
+  agent.kill('SIGTERM')
+  await once(agent, 'exit')
+  expect(await clipboard.readText()).toBe('copied by the user')
+})
+
+test.each(ENDS)('nothing stays pressed after %s', async (signal) => {
+  const startAgent = await buildAgent('dragUntilKilled')
+  for (let kill = 0; kill < KILLS; kill++) {
+    const agent = await startAgent()
     await sleep(Math.random() * 300)
     await waitUntil('the button is down', () => listHeldInput().buttons.length === 1)
     process.kill(-Number(agent.pid), signal)

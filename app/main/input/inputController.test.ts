@@ -346,6 +346,13 @@ test('a slow page gets each of two texts that are typed one after the other', as
   expect(readByPage).toEqual(['one', 'two'])
 })
 
+test('a slow page gets the last text of a run that ends right after it', async () => {
+  const { run, controller, finish, readByPage, clipboard } = setUp()
+  await run({ type: 'typeText', text: 'one' })
+  await finish(controller.restoreClipboard())
+  expect([readByPage, clipboard.text]).toEqual([['one'], USERS_TEXT])
+})
+
 test('a text whose line ends have changed on the clipboard is still the agent’s', async () => {
   const { run, clipboard, controller, finish } = setUp()
   clipboard.writeConcealedText = async (text) => {

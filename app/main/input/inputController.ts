@@ -121,8 +121,9 @@ export const createInputController = ({
     getMousePos,
     moveMouse,
     wait,
-    /** Gives the user their own text back now, if the agent has typed a moment ago. */
+    /** Gives the user their own text back, as soon as the agent's must have been pasted. */
     restoreClipboard: clipboardLease.restore,
+    isClipboardBorrowed: clipboardLease.isBorrowed,
     assertAccessibilityPermission,
   }
 }

@@ -8,6 +8,8 @@ type Dependencies = {
   shortcuts: GlobalShortcut
 }
 
+export type StopHotkey = ReturnType<typeof createStopHotkey>
+
 /** The one chord that stops the agent from anywhere: a button could be clicked by the agent itself. */
 export const createStopHotkey = ({
   onStop,

@@ -108,7 +108,15 @@ export type SystemWindow = {
 }
 
 /** What the user has granted on macOS. */
-export interface SystemPreferences {
+export interface MacPermissions {
+  /** Stays the same for as long as the program runs. */
   getMediaAccessStatus(medium: 'screen'): string
+  /** The system asks the user only when told to prompt. */
   isTrustedAccessibilityClient(prompt: boolean): boolean
+}
+/** The same, and what happens on their desktop. */
+export interface SystemPreferences extends MacPermissions {
+  /** Answers what ends it. */
+  subscribeWorkspaceNotification(name: string, callback: () => void): number
+  unsubscribeWorkspaceNotification(id: number): void
 }

@@ -12,7 +12,7 @@ import type {
 } from './desktop'
 import type { Dialog, Menus, Tray } from './menus'
 import type { OverlayOptions, OverlayWindow } from './overlayWindows'
-import type { PowerMonitor } from './powerMonitor'
+import type { PowerMonitor, PowerSaveBlocker } from './powerMonitor'
 import type { Partitions, SiteWindow, SiteWindowOptions } from './siteWindows'
 
 /**
@@ -40,6 +40,7 @@ export interface Platform {
   clipboard: Clipboard
   globalShortcut: GlobalShortcut
   powerMonitor: PowerMonitor
+  powerSaveBlocker: PowerSaveBlocker
   /** On macOS only. */
   systemPreferences?: SystemPreferences
 
@@ -79,6 +80,8 @@ export interface Application {
   whenReady(): Promise<void>
   /** Announces itself, lets the windows close, and ends the process. */
   quit(): void
+  /** On macOS: ends the process at once, without a word. */
+  exit?(code: number): void
   /** On Windows and macOS: the program that opens such addresses. */
   getApplicationInfoForProtocol?(address: string): Promise<{ path: string }>
   /** On macOS, where a program can be in front without a window. */
@@ -91,7 +94,11 @@ export interface Application {
     event: 'browser-window-focus',
     listener: (event: unknown, window: BrowserWindow | SiteWindow) => void,
   ): unknown
-  on(event: 'before-quit', listener: () => void): unknown
+  /** Whoever prevents it quits later instead, so it may come more than once. */
+  on(
+    event: 'before-quit',
+    listener: (event: Preventable & { readonly defaultPrevented: boolean }) => void,
+  ): unknown
   on(
     event: 'render-process-gone',
     listener: (event: unknown, page: WebContents, details: ProcessGone) => void,

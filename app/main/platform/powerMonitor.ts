@@ -6,3 +6,10 @@ export interface PowerMonitor {
   /** After a sleep. */
   on(event: 'resume', listener: () => void): unknown
 }
+
+/** Keeps the screen from going dark by itself. In Electron's shape. */
+export interface PowerSaveBlocker {
+  /** Answers what ends it. */
+  start(kind: 'prevent-display-sleep'): number
+  stop(id: number): unknown
+}

@@ -10,7 +10,10 @@ type Dependencies = {
   platform: Platform
   stores: Pick<Stores, 'settings' | 'debug'>
   shell: Pick<Shell, 'pages' | 'mainWindow'>
-  service: Pick<Service, 'appReleaseId' | 'callApi' | 'projects' | 'reports'>
+  service: Pick<
+    Service,
+    'appReleaseId' | 'callApi' | 'projects' | 'reports' | 'sweepInterruptedRuns'
+  >
   schedules: Schedules
 }
 export type Account = ReturnType<typeof createAccount>
@@ -29,7 +32,5 @@ export const createAccount = ({ platform, stores, shell, service, schedules }: D
     flushReports: service.reports.flush,
     schedules: schedules.schedules,
     onSchedulesChanged: schedules.scheduler.refresh,
-    // There are no runs yet.
-    sweepInterruptedRuns: async () => {},
   })
 }

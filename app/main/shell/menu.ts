@@ -120,6 +120,8 @@ type Dependencies = Pick<Platform, 'app' | 'Menu' | 'shell'> & {
   debug: Debug
 }
 
+export type AppMenu = ReturnType<typeof createAppMenu>
+
 /** Sets the application menu. What it answers changes items of the present one in place. */
 export const createAppMenu = ({
   app,

@@ -178,15 +178,18 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
       return plan
     })
   }
-  /** For a change that must not undo another's. `apply` changes the plan in place, or answers false to leave it. */
+  /**
+   * For a change that must not undo another's. `apply` changes the plan in place, or answers false to leave it.
+   * What it remembers of the run is kept together with the plan.
+   */
   const changeConversationPlan = ({
     conversationId,
     apply,
-  }: OfChat<{ apply: (plan: Plan) => boolean }>) =>
+  }: OfChat<{ apply: (plan: Plan, remember: (run: RunTurn) => void) => boolean }>) =>
     inTurn(conversationId, async () => {
       const conversation = await getConversation(conversationId)
-      const { plan } = conversation
-      if (!plan || !apply(plan)) return null
+      const { plan, memory } = conversation
+      if (!plan || !apply(plan, (run) => memory.push({ ...run, at: now() }))) return null
       conversation.updatedAt = now()
       await save(conversation)
       return plan

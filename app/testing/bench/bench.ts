@@ -13,6 +13,7 @@ import { benchProjects } from './benchProjects'
 import { benchSchedules } from './benchSchedules'
 import { benchSiteWindow } from './benchSiteWindow'
 import { benchStart } from './benchStart'
+import { benchStoredChats } from './benchStoredChats'
 import { benchTurn } from './benchTurn'
 
 await benchChats()
@@ -21,6 +22,7 @@ await benchSchedules()
 await benchApiCall()
 await benchMcpAnswer()
 await benchStart()
+await benchStoredChats()
 
 const shell = await startPlatform({}, { size: '3840x2160' })
 await benchOpening(shell)

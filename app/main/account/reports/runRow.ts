@@ -10,7 +10,7 @@ const MAX_CODE_CHARS = 80
 const MAX_DETAIL_CHARS = 200
 
 /** How a run ended, in the words that the hosted service knows. It refuses any other. */
-export type OutcomeCode = RunOutcome | 'paused' | 'interrupted' | 'internal_error'
+export type OutcomeCode = RunOutcome | 'paused' | 'internal_error'
 
 /** What every report tells, whatever else it does. */
 export type RunRow = { run_id: string; run_outcome: string; run_turns?: number | null }

@@ -1,5 +1,6 @@
 import type { EventEmitter } from 'node:events'
 import type { Point } from '../../platform/desktop'
+import type { DesktopSwitches } from './desktopSwitches'
 import type { HookEvent } from './inputHookProcess'
 import { createInputMatcher, type InputKind, type MatcherOptions } from './inputMatcher'
 
@@ -17,11 +18,6 @@ const EVENT_KIND: Partial<Record<number, InputKind>> = {
   11: 'wheel',
 }
 
-/** Tells of each change of the desktop on show, which comes without any input that a hook could see. */
-type DesktopSwitches = {
-  subscribe(callback: () => void): number
-  unsubscribe(token: number): void
-}
 type Dependencies = MatcherOptions & {
   hook: Pick<EventEmitter<{ input: [HookEvent] }>, 'on' | 'off'> & { start(): void; stop(): void }
   spaces?: DesktopSwitches

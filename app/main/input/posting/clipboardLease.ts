@@ -28,8 +28,8 @@ export const createClipboardLease = ({
   const inTurn = (operation: () => Promise<void>) => queue('clipboard', operation)
   /** From the first paste until the user has their text again. */
   let lease: { original: string; pasted: string[] } | null = null
-  /** The program in front may not have read the last paste yet. */
-  let isUnread = false
+  /** Settles once the program in front must have read the last paste. */
+  let reading: Promise<void> | null = null
 
   /** Anything else was copied since then, and is the user's. */
   const isPasted = (text: string) => lease?.pasted.includes(withPlainLineEnds(text))
@@ -43,7 +43,7 @@ export const createClipboardLease = ({
   const tryGivingBack = () => giveBack().catch(() => {})
 
   const paste = async (text: string) => {
-    if (isUnread) await wait(LATEST_READ_MS)
+    if (reading) await wait(LATEST_READ_MS)
     const current = await clipboard.readText()
     assertTurn()
     const { original, pasted } =
@@ -58,10 +58,12 @@ export const createClipboardLease = ({
       await tryGivingBack()
       throw error
     }
-    isUnread = true
-    setTimer(() => {
-      isUnread = false
-    }, LATEST_READ_MS)
+    reading = new Promise((resolve) => {
+      setTimer(() => {
+        reading = null
+        resolve()
+      }, LATEST_READ_MS)
+    })
     const restore = async () => {
       // A later paste needs the clipboard for longer.
       if (lease === extended) await tryGivingBack()
@@ -71,8 +73,15 @@ export const createClipboardLease = ({
 
   return {
     paste: (text: string) => inTurn(() => paste(text)),
+    /** Whether the user still misses their own text. */
+    isBorrowed: () => lease !== null,
     /** Settles once the user has their text again. */
-    restore: () => inTurn(giveBack),
+    restore: () =>
+      inTurn(async () => {
+        // A busy program would paste it in place of the agent's.
+        await reading
+        await giveBack()
+      }),
   }
 }
 

@@ -28,8 +28,9 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
   const quit = async () => {
     if (quitting) return
     quitting = true
-    events.emit('before-quit')
-    quitting = await closeWindows()
+    const event = new Event('before-quit', { cancelable: true })
+    events.emit('before-quit', event)
+    quitting = !event.defaultPrevented && (await closeWindows())
     if (quitting) process.exit()
   }
   for (const signal of END_SIGNALS) process.on(signal, quit)

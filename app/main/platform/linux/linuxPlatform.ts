@@ -20,6 +20,7 @@ import { shell } from './shell'
 import { createSites } from './site/sites'
 import { createTrayClass } from './tray'
 import { globalShortcut } from './xlib/globalShortcut'
+import { powerSaveBlocker } from './xlib/powerSaveBlocker'
 import { screen, screenChanged } from './xlib/screen'
 import { screenshots } from './xlib/screenshots'
 import { createTerminalPaste } from './xlib/terminalPaste'
@@ -124,6 +125,7 @@ export const createLinuxPlatform = (): Platform => {
     clipboard,
     globalShortcut,
     powerMonitor,
+    powerSaveBlocker,
     screenshots,
     windowList,
     loadSyntheticInput,

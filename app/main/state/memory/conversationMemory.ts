@@ -13,6 +13,7 @@ const OUTCOME_PHRASES: Record<RunOutcome, string> = {
   cap_reached: 'hit the action limit',
   user_stopped: 'stopped by the user',
   capture_failed: 'failed (screen capture)',
+  interrupted: 'interrupted',
   abandoned: 'was left waiting for the user and closed unfinished',
   // One phrase for all four, so that no later turn wonders whether the condition still holds.
   out_of_credits: 'was interrupted',

@@ -1,0 +1,38 @@
+import type { Plan } from '../../shared/records/plan'
+import { addStepActivities, endOpenActivities } from './stepActivities'
+
+/** Without a report record the plan is of an earlier version, and nobody can tell how old its run is. */
+const isOpen = ({ approved, status, interruptedAt, warehouse }: Plan, launchedAt: number) =>
+  approved &&
+  status === 'running' &&
+  !interruptedAt &&
+  Boolean(warehouse?.id) &&
+  !warehouse?.reportedAt &&
+  Date.parse(warehouse?.startedAt ?? '') < launchedAt
+
+/** The run was under way when the program ended. */
+export const isDead = (plan: Plan, launchedAt: number) =>
+  isOpen(plan, launchedAt) && plan.cua?.status !== 'awaiting_approval'
+
+/** The run waited for the user, whose card has ended with the program. */
+export const isLeftWaiting = (plan: Plan, launchedAt: number) =>
+  isOpen(plan, launchedAt) && plan.cua?.status === 'awaiting_approval'
+
+export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean }) => {
+  plan.status = 'blocked'
+  endOpenActivities(plan)
+  const step = plan.steps.at(Math.min(plan.currentIndex, plan.steps.length - 1))
+  if (step) {
+    if (step.status !== 'done') step.status = 'blocked'
+    const label = leftWaiting
+      ? 'Left waiting - closed when VelmoLink restarted'
+      : 'VelmoLink quit during this run'
+    addStepActivities(step, [{ kind: 'control', label, status: 'failed' }])
+  }
+  if (plan.cua) {
+    const responseId = 'responseId' in plan.cua ? plan.cua.responseId : null
+    plan.cua = { status: 'blocked', responseId }
+  }
+  plan.interruptedAt = new Date().toISOString()
+  if (leftWaiting) plan.leftWaiting = true
+}

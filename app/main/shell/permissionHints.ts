@@ -1,0 +1,30 @@
+type Target = {
+  /** In the lists of System Settings. */
+  settingsName: string
+  bundlePath: string
+}
+
+/** How a user of macOS grants the permissions by hand, one sentence a step. */
+export const permissionHints = ({
+  settingsName,
+  bundlePath,
+  userDataPath,
+}: Target & { userDataPath: string }) => [
+  ...grantSteps({ settingsName, bundlePath }),
+  'Quit VelmoLink and reopen it.',
+  `Settings and data: ${userDataPath}`,
+]
+
+/** The same for a source checkout, which a terminal has started. */
+export const checkoutHints = (target: Target) => [
+  `The permissions are those of "${target.settingsName}", which runs this source checkout, and not of VelmoLink or your terminal.`,
+  ...grantSteps(target),
+  'Quit VelmoLink and reopen it with "npm start".',
+  'Deny what the system asks in the name of your terminal.',
+  'A packaged VelmoLink needs permissions of its own.',
+]
+
+const grantSteps = ({ settingsName, bundlePath }: Target) => [
+  `Enable "${settingsName}" under Accessibility, then under Screen & System Audio Recording.`,
+  `Not in the list? Click +, press Shift-Cmd-G, and paste: ${bundlePath}`,
+]
