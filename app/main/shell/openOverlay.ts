@@ -23,6 +23,9 @@ export const openOverlay = (
     show: false,
     webPreferences: { preload: join(app.getAppPath(), 'dist/bridge.js') },
   })
+  // A file that is dropped on it would take the place of the page, and get its bridge.
+  window.webContents.on('will-navigate', (event) => event.preventDefault())
+  window.webContents.setWindowOpenHandler(() => ({ action: 'deny' }))
   window.setAlwaysOnTop?.(true, 'screen-saver')
   window.setContentProtection?.(true)
   window.setVisibleOnAllWorkspaces?.(true, {

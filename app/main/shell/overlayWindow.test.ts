@@ -22,7 +22,7 @@ const start = (userDataPath: string) => {
     const events = new EventEmitter()
     let bounds = { x, y, width, height }
     return {
-      webContents: { on: () => {}, send: () => {} },
+      webContents: { on: () => {}, send: () => {}, setWindowOpenHandler: () => {} },
       loadFile: async () => {},
       isVisible: () => happened.includes('shown'),
       showInactive: () => {

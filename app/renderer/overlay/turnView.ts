@@ -29,6 +29,7 @@ export const createTurnView = (
   effect(() => {
     if (!run.value) return
     const controls = controlsFor(run.value)
+    document.body.classList.toggle('resting', !run.value.active)
     elements.overlayRunState.className = `caps tone grow ${controls.chip.tone}`
     elements.overlayRunState.textContent = controls.chip.text
     elements.overlayStopBtn.hidden = !controls.stop
