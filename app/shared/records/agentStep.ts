@@ -90,7 +90,7 @@ export type PauseFields = {
   connectorApproval?: ConnectorApproval
   stoppedByUser?: true
   outOfCredits?: true
-  capContinue?: { summary: string; continuations: number }
+  capContinue?: { summary: string; continuations?: number }
   /** Why the provider holds the actions. */
   safetyChecks?: string[]
 }

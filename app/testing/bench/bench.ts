@@ -4,9 +4,11 @@ import { benchAim } from './benchAim'
 import { benchApiCall } from './benchApiCall'
 import { benchBridge } from './benchBridge'
 import { benchChats } from './benchChats'
+import { benchFirstKey } from './benchFirstKey'
 import { benchMcpAnswer } from './benchMcpAnswer'
 import { benchOpening } from './benchOpening'
 import { benchOverlay } from './benchOverlay'
+import { benchPage } from './benchPage'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
 import { benchProjects } from './benchProjects'
@@ -25,6 +27,7 @@ await benchStart()
 await benchStoredChats()
 
 const shell = await startPlatform({}, { size: '3840x2160' })
+await benchFirstKey(shell)
 await benchOpening(shell)
 await benchSiteWindow(shell)
 await benchBridge(shell)
@@ -33,5 +36,6 @@ await benchPicture(shell)
 await benchOverlay(shell)
 await benchAim(shell)
 await benchTurn(shell)
+await benchPage(shell)
 shell.end()
 process.exit()
