@@ -5,7 +5,7 @@ import type { ProcessGone, WebContents } from '../platform'
 import type { OpenWindow } from './chromium/displayedBrowser'
 import { createPageFiles } from './page/files'
 import { createProgramPage } from './page/programPage'
-import { leaveOut } from './xlib/leftOut'
+import { leaveOut } from './picture/leftOut'
 
 type Dependencies = {
   openWindow: () => Promise<OpenWindow>
