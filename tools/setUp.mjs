@@ -22,7 +22,7 @@ const FOR_THE_PROGRAM = {
   'xdg-utils': '/usr/bin/xdg-open',
   xdotool: '/usr/bin/xdotool',
 }
-/** A desktop of their own, and what JSON Schema allows. */
+/** A desktop of their own, with a clock that can be set, and what JSON Schema allows. */
 const FOR_DEMO_AND_TESTS = {
   xvfb: '/usr/bin/Xvfb',
   openbox: '/usr/bin/openbox',
@@ -33,6 +33,7 @@ const FOR_DEMO_AND_TESTS = {
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'python3-dbusmock': '/usr/lib/python3/dist-packages/dbusmock',
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
+  libfaketime: '/usr/share/doc/libfaketime',
   'json-schema-test-suite': '/usr/share/json-schema-test-suite/tests/draft7',
 }
 /** npm packages with their versions that only one system needs: named as dependencies, all would get them. */

@@ -39,12 +39,13 @@ const run = async (platform: Platform) => {
   await attempt('app.formerDataNotCopied', () =>
     migrateUserData({ userDataPath: app.getPath('userData'), appName: app.getName() }),
   )
-  const { debug, diagnostics, mainWindow, pages, tray } = registerIpc(platform)
+  const { debug, diagnostics, mainWindow, pages, tray, scheduler } = registerIpc(platform)
   installProcessDiagnostics({ app, debug, diagnostics, pages })
   debug('app.start', diagnostics.snapshot())
   for (const { tag, error } of failures) debug(tag, summarizeError(error))
 
   mainWindow.show()
+  void scheduler.start()
   app.on('second-instance', mainWindow.show)
   app.on('activate', mainWindow.show)
 
@@ -53,6 +54,7 @@ const run = async (platform: Platform) => {
     if (defaultPrevented) return
     mainWindow.letClose()
     debug('app.quit', {})
+    scheduler.stop()
     tray.destroy()
   })
   platform.autoUpdater?.on('before-quit-for-update', mainWindow.letClose)

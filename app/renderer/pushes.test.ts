@@ -15,7 +15,10 @@ const startPage = () => {
     listeners[channel] = listener
     return () => {}
   }) as DesktopAgent['on']
-  listenToPushes({ state, chats: {} as Chats, refreshProjects: async () => {}, on })
+  const refresh = async () => {}
+  const acts = { refreshProjects: refresh, refreshScheduleList: refresh }
+  const others = { runSchedule: refresh, openSettings: refresh }
+  listenToPushes({ state, chats: {} as Chats, ...acts, ...others, on })
   const tell = (channel: string, payload: unknown) => listeners[channel]?.(payload as never)
   return { state, tell }
 }

@@ -1,6 +1,6 @@
-/** A dialog, a menu or a lock lies over the page: no key is meant for what is below. */
+/** A dialog, a menu, a lock or another page lies over the chat: no key is meant for what is below. */
 export const isCovered = () =>
-  document.querySelector('dialog:modal, :popover-open, #appRoot[inert]') !== null
+  document.querySelector('dialog:modal, :popover-open, #appRoot[inert], .page-view') !== null
 
 /** Letters typed there are text. A switch takes none. */
 export const isTextField = (target: EventTarget | null) =>

@@ -71,5 +71,14 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     })
     return { isPressed: () => isPressed }
   }
-  return { open, addButton, close: (id: number) => X.DestroyWindow(id) }
+  /** Answers how many keys have been pressed in the window since. */
+  const countKeys = (window: number) => {
+    X.ChangeWindowAttributes(window, { eventMask: eventMask.KeyPress })
+    let pressed = 0
+    X.on('event', ({ name, wid }: XEvent) => {
+      if (name === 'KeyPress' && wid === window) pressed += 1
+    })
+    return () => pressed
+  }
+  return { open, addButton, countKeys, close: (id: number) => X.DestroyWindow(id) }
 }

@@ -16,6 +16,8 @@ export type VirtualDesktop = Awaited<ReturnType<typeof startVirtualDesktop>>
 export const startVirtualDesktop = async ({
   size = '1280x800',
   windowManager = 'openbox',
+  /** Where only the display differs from the rest, as in the time that it has. */
+  displayEnv = {},
 } = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'velmolink-desktop-'))
   // Most users have a Wayland session, on which the program draws through X11 all the same.
@@ -33,8 +35,11 @@ export const startVirtualDesktop = async ({
     mkdirSync(env[name], { mode: 0o700 })
   }
   const processes: ChildProcess[] = []
-  const run = (command: string, args: string[], stdio: ('ignore' | 'pipe')[] = []) => {
-    const child = spawn(command, args, { env, stdio: ['ignore', 'ignore', 'ignore', ...stdio] })
+  const run = (command: string, args: string[], stdio: 'pipe'[] = [], moreEnv = {}) => {
+    const child = spawn(command, args, {
+      env: { ...env, ...moreEnv },
+      stdio: ['ignore', 'ignore', 'ignore', ...stdio],
+    })
     processes.push(child)
     return child
   }
@@ -60,7 +65,7 @@ export const startVirtualDesktop = async ({
   const startDisplay = async (name = `:${randomInt(10_000, 50_000)}`): Promise<ChildProcess> => {
     // Xvfb would begin anew whenever its last client leaves, and lose the one that is just coming.
     const screen = ['-noreset', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-displayfd', '3']
-    const display = run('Xvfb', [name, ...screen], ['pipe'])
+    const display = run('Xvfb', [name, ...screen], ['pipe'], displayEnv)
     const isTaken = !(await addressOf(display))
     if (isTaken) return startDisplay()
     env.DISPLAY = name

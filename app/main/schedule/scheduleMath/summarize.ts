@@ -1,3 +1,4 @@
+import { ordinal } from '../../../shared/ordinal'
 import { type SchedulePreset, WEEKDAY_NAMES } from '../../../shared/records/schedulePreset'
 import { formatDate, formatTime } from './localeFormats'
 import { normalizeInterval, normalizeWeekdays, normalizeWindow, parseTime } from './presetChecks'
@@ -37,7 +38,3 @@ const weekdayList = (days: number[]) => {
   const last = names.pop()
   return names.length > 0 ? `${names.join(', ')} and ${last}` : last
 }
-
-const ordinals = new Intl.PluralRules('en', { type: 'ordinal' })
-const SUFFIXES: Partial<Record<Intl.LDMLPluralRule, string>> = { one: 'st', two: 'nd', few: 'rd' }
-const ordinal = (day: number) => `${day}${SUFFIXES[ordinals.select(day)] ?? 'th'}`

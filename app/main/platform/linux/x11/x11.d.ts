@@ -130,6 +130,7 @@ declare module 'x11' {
   export const eventMask: Record<
     | 'FocusChange'
     | 'ButtonPress'
+    | 'KeyPress'
     | 'PropertyChange'
     | 'StructureNotify'
     | 'SubstructureNotify'

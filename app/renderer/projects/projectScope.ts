@@ -1,0 +1,83 @@
+import type { ProjectCard, ProjectsView, TaskRow } from '../../shared/records/projects'
+
+/** A project with the tasks that every new chat can do. */
+export type TaskGroup = ProjectCard & { kind: 'current' | 'default' }
+type Change = { projectId: string | null }
+
+/** The current project's, also while it has none, and those of the defaults. */
+export const tasksInScope = ({ current, defaults }: ProjectsView): TaskGroup[] => {
+  const groups = defaults
+    .filter(hasTasks)
+    .map((project): TaskGroup => ({ ...project, kind: 'default' }))
+  return current ? [{ ...current, kind: 'current' }, ...groups] : groups
+}
+export const allTasksInScope = (projects: ProjectsView) =>
+  tasksInScope(projects).flatMap(({ tasks }) => tasks)
+
+/** What has to happen for a task to run: its project may have to become the current one, or never can. */
+export const taskRunAction = (
+  projects: ProjectsView,
+  task: TaskRow,
+  project: ProjectCard,
+): 'run' | 'switch' | null => {
+  if (allTasksInScope(projects).some(({ id }) => id === task.id)) return 'run'
+  return project.isDefault || project.isBlocked ? null : 'switch'
+}
+
+export const findProject = (projects: ProjectsView | null, projectId: string | null) => {
+  if (!projects || !projectId) return null
+  const { current, library, defaults, blocked } = projects
+  const all = [...(current ? [current] : []), ...library, ...defaults, ...blocked]
+  return all.find(({ id }) => id === projectId) ?? null
+}
+/** Null for a project that is gone, too. */
+export const projectLabelFor = (projects: ProjectsView | null, projectId: string | null) =>
+  findProject(projects, projectId)?.label ?? null
+
+/** One that the user has blocked keeps its tasks to itself. */
+export const findSyncedTask = (projects: ProjectsView | null, taskId: string) => {
+  if (!projects) return null
+  const { current, defaults, library } = projects
+  const open = [...(current ? [current] : []), ...defaults, ...library.filter(isOpen)]
+  return open.flatMap(({ tasks }) => tasks).find(({ id }) => id === taskId) ?? null
+}
+
+/** Other people's projects may hold nothing but skills, which have no page here. */
+export const listsProject = (project: ProjectCard) =>
+  project.access === 'own' || hasTasks(project) || project.connectionCount > 0
+
+const ACCESS_ORDER = ['own', 'shared', 'public']
+
+/** Null when there is nothing to choose. A change that is on its way counts already. */
+export const currentProjectOptions = (projects: ProjectsView, switching: Change | null) => {
+  const { currentProjectId, library } = projects
+  const selectedId = switching ? switching.projectId : currentProjectId
+  const offered = library
+    .filter(isOpen)
+    .filter((project) => listsProject(project) || project.id === currentProjectId)
+  const choices = ACCESS_ORDER.flatMap((kind) => offered.filter(({ access }) => access === kind))
+  if (choices.length === 0 && !currentProjectId) return null
+  return [
+    { value: '', label: 'No project', selected: !selectedId },
+    ...choices.map(({ id, label }) => ({ value: id, label, selected: id === selectedId })),
+  ]
+}
+
+/** Those with a task to schedule, and those that a new one can be written into. */
+export const scheduleProjectOptions = (
+  { current, library, defaults }: ProjectsView,
+  fallbackId: string | null = null,
+) => {
+  const own = library.filter(({ access }) => access === 'own')
+  const choices = [
+    ...(current ? [current] : []),
+    ...own.filter(({ id }) => id === fallbackId),
+    ...own,
+    ...library.filter(isOpen).filter(hasTasks),
+    ...defaults.filter(hasTasks),
+  ]
+  return [...new Map(choices.map((project) => [project.id, project])).values()]
+}
+
+const hasTasks = ({ tasks }: ProjectCard) => tasks.length > 0
+const isOpen = ({ isBlocked }: ProjectCard) => !isBlocked

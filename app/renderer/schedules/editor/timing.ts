@@ -1,0 +1,30 @@
+import type { SchedulePreset } from '../../../shared/records/schedulePreset'
+
+const HOUR_MS = 3_600_000
+
+/** What the editor's fields hold, also those that the chosen repeat does not show. */
+export type Timing = Required<SchedulePreset>
+
+/** Those of a preset. The others begin an hour from now, so that also a single run lies ahead. */
+export const timingOf = (preset: SchedulePreset | null, now: Date): Timing => {
+  const soon = new Date(now.getTime() + HOUR_MS)
+  return {
+    repeat: 'daily',
+    time: `${twoDigits(soon.getHours())}:00`,
+    everyMinutes: 60,
+    fromHour: 0,
+    toHour: 24,
+    date: localDateString(soon),
+    weekdays: [soon.getDay()],
+    dayOfMonth: Math.min(soon.getDate(), 28),
+    ...preset,
+    // A single run ends on its own date.
+    endsAt: (preset?.repeat !== 'once' && preset?.endsAt) || null,
+  }
+}
+
+/** As date fields have it. That of `toISOString` would be the date in Greenwich. */
+const localDateString = (date: Date) =>
+  [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
+
+const twoDigits = (number: number) => String(number).padStart(2, '0')

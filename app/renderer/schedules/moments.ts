@@ -1,0 +1,20 @@
+const MINUTE_MS = 60_000
+
+/** How long it is until then, up to the minute. */
+export const formatCountdown = (ms: number) => {
+  if (ms <= 0) return 'due now'
+  const minutes = Math.ceil(ms / MINUTE_MS)
+  const [days, hours] = [Math.floor(minutes / 1440), Math.floor(minutes / 60) % 24]
+  if (days > 0) return `in ${days}d ${hours}h`
+  return hours > 0 ? `in ${hours}h ${minutes % 60}m` : `in ${minutes}m`
+}
+
+/** Where the computer is now: a format that is kept would stay in the time zone in which it was made. */
+export const formatScheduleMoment = (iso: string) =>
+  new Date(iso).toLocaleString(undefined, {
+    weekday: 'short',
+    month: 'short',
+    day: 'numeric',
+    hour: 'numeric',
+    minute: '2-digit',
+  })

@@ -1,0 +1,56 @@
+import type { ScheduleGate, ScheduleRow } from '../../shared/records/schedule'
+import { SITE_NAME } from '../../shared/releaseChannels'
+import { formatCountdown, formatScheduleMoment } from './moments'
+
+type Words = { text: string; tone: 'success' | 'warning' | 'error' | 'dim' }
+
+/** The state of a schedule in a word or two. */
+export const scheduleRowPill = ({ status, nextRunAt }: ScheduleRow, now: number): Words | null => {
+  if (status !== 'scheduled') return PILLS[status]
+  if (!nextRunAt) return null
+  return { text: formatCountdown(Date.parse(nextRunAt) - now), tone: 'success' }
+}
+const PILLS: Record<Exclude<ScheduleRow['status'], 'scheduled'>, Words> = {
+  running: { text: 'running', tone: 'warning' },
+  paused: { text: 'paused', tone: 'error' },
+  inactive: { text: 'off here', tone: 'dim' },
+  ended: { text: 'ended', tone: 'dim' },
+  retrying: { text: 'due', tone: 'warning' },
+}
+
+/** What keeps a schedule from running, or how its last run went. */
+export const scheduleRowMeta = (row: ScheduleRow): Words => {
+  if (row.status === 'paused') return pausedWords(row)
+  if (row.status === 'retrying') {
+    const awaited = row.deferredGate && AWAITED[row.deferredGate]
+    return { text: `due - ${awaited ?? QUIET_MINUTE}`, tone: 'dim' }
+  }
+  return lastRunWords(row)
+}
+
+const pausedWords = ({ pausedReason, consecutiveFailures }: ScheduleRow): Words => {
+  if (pausedReason === 'task-missing') return { text: 'task no longer exists', tone: 'dim' }
+  if (pausedReason === 'task-rejected') {
+    return { text: `✕ task not approved - edit it on ${SITE_NAME}`, tone: 'error' }
+  }
+  return { text: `✕ ${consecutiveFailures} failed runs - paused`, tone: 'error' }
+}
+
+const QUIET_MINUTE = 'starts after a minute with no mouse or keyboard use'
+const AWAITED: Partial<Record<ScheduleGate, string>> = {
+  'agent-busy': 'waiting for another run',
+  'top-up': 'waiting for credits',
+  'screen-locked': 'waiting for the screen to be unlocked',
+  'task-review': "waiting for the task's review",
+  'server-unreachable': `can't reach ${SITE_NAME}`,
+}
+
+const lastRunWords = ({ lastResult }: ScheduleRow): Words => {
+  if (!lastResult) return { text: 'no runs yet on this computer', tone: 'dim' }
+  if (lastResult.class === 'success') {
+    return { text: `✓ last run: ${formatScheduleMoment(lastResult.at)}`, tone: 'success' }
+  }
+  if (lastResult.class === 'failure') return { text: '✕ last run failed', tone: 'error' }
+  const isWaiting = lastResult.class === 'attention'
+  return { text: isWaiting ? 'last run needs attention' : 'last run stopped', tone: 'dim' }
+}

@@ -1,0 +1,151 @@
+import { afterAll, expect, test } from 'vitest'
+import { IPC } from '../../shared/ipc'
+import { startMainPage } from '../../testing/mainPage'
+import { startVelmoService } from '../../testing/velmoService'
+import { waitUntil } from '../../testing/waitUntil'
+
+const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
+const { desktop, stores, shell, scheduler, open, nextStep, end } = await startMainPage()
+afterAll(async () => {
+  scheduler.stop()
+  await end()
+  service.end()
+})
+const { apiKey, project } = service.createAccount('ann@velmo.test')
+await stores.settings.setAll({ velmoBaseUrl: service.address })
+await stores.settings.setApiKey('velmolink', apiKey)
+stores.settings.setVelmoAccountEmail('ann@velmo.test')
+await scheduler.start()
+const page = await open()
+
+const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
+const type = (text: string) => desktop.ask('xdotool', 'type', text)
+const button = (name: string) => page.getByRole('button', { name, exact: true })
+const message = page.getByRole('textbox', { name: 'Message' })
+const editor = page.getByRole('dialog', { name: /schedule/i })
+const row = (name: string) => page.getByRole('listitem').filter({ hasText: name })
+const asked = (call: string) =>
+  service.requests.filter(({ method, path }) => `${method} ${path}` === call).length
+
+test('a page covers the chat, which keeps what was written, for as long as an account is there', async () => {
+  await message.fill('Book a')
+  await button('Schedule').click()
+  await page.getByRole('heading', { name: 'Schedule' }).waitFor()
+  expect(await button('Schedule').getAttribute('aria-current')).toBe('page')
+  await press('x', 'Escape')
+  await button('Chats').click()
+  await press('n')
+  expect(await message.inputValue()).toBe('Book an')
+
+  await button('Schedule').click()
+  await button('+ Schedule a task').click()
+  await editor.waitFor()
+  shell.pages.tell(IPC.Events.AuthState, { signedIn: false, email: '' })
+  await editor.waitFor({ state: 'hidden' })
+  expect(await button('Schedule').isVisible()).toBe(false)
+  await press('d')
+  expect(await message.inputValue()).toBe('Book and')
+  const ann = { email: 'ann@velmo.test', balanceUsd: 5, emailVerified: true }
+  shell.pages.tell(IPC.Events.AuthState, { signedIn: true, ...ann })
+})
+
+test('a task is typed and scheduled, and made only once its time can come', async () => {
+  await button('Schedule').click()
+  await button('+ Schedule a task').press('Enter')
+  await editor.getByText(/^Daily at/).waitFor()
+  await page.locator('#scheduleCustomName').focus()
+  await type('Water the plants\n')
+  await editor.getByText('Say what the task should do.').waitFor()
+  await press('Tab')
+  await type('Open the tap.')
+  await page.locator('#scheduleRepeatSelect').selectOption('once')
+  await page.locator('#scheduleDateInput').fill('2020-01-01')
+  await editor.getByText('No upcoming runs').waitFor()
+  await press('Return')
+  await editor.getByRole('alert').getByText('No upcoming runs').waitFor()
+  expect(asked('POST /api/tasks')).toBe(0)
+
+  await page.locator('#scheduleRepeatSelect').selectOption('weekly')
+  for (const day of ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat', 'Sun']) {
+    await editor.getByText(day, { exact: true }).setChecked(day === 'Sun')
+  }
+  await editor.getByText(/^Weekly on Sunday at/).waitFor()
+  // The name is taken then, and by this very task.
+  service.disturb('POST /api/scheduled-tasks', { status: 500 })
+  await button('Schedule').last().click()
+  await editor.getByText('Save failed (500).').waitFor()
+  await button('Schedule').last().click()
+  await editor.waitFor({ state: 'hidden' })
+  await row("ann's desk/Water the plants").getByText('no runs yet on this computer').waitFor()
+  expect(asked('POST /api/tasks')).toBe(1)
+})
+
+test('a schedule is switched, kept and removed, whatever comes in between', async () => {
+  const plants = row('Water the plants')
+  const active = plants.getByRole('checkbox')
+  const repaint = async () => {
+    shell.pages.tell(IPC.Events.ScheduleState, await scheduler.listForUi())
+    await page.evaluate(() => new Promise(requestAnimationFrame))
+  }
+  await active.click()
+  await plants.getByText('off here').waitFor()
+  // Another computer has removed it, which this page has not heard yet.
+  const known = await scheduler.listForUi()
+  const gone = known.rows.map((shown) => ({ ...shown, id: 'gone', label: 'Gone' }))
+  shell.pages.tell(IPC.Events.ScheduleState, { ...known, rows: [...known.rows, ...gone] })
+  await row('Gone').getByRole('checkbox').click()
+  await waitUntil('its switch goes back', () =>
+    row('Gone').getByRole('checkbox', { checked: false }).isVisible(),
+  )
+
+  await plants.getByTitle('Remove from schedule').press('Enter')
+  await repaint()
+  await press('Return')
+  await repaint()
+  await press('Return')
+  await plants.getByText('Remove?').waitFor()
+  service.disturb('DELETE /api/scheduled-tasks/*', { status: 500 })
+  await plants.getByRole('button', { name: 'Remove' }).click()
+  await page.getByRole('alert').getByText('Delete failed (500).').waitFor()
+
+  // In review, it is in no project yet.
+  await plants.getByTitle('Edit schedule…').click()
+  await editor.getByText('Off here').waitFor()
+  await page.locator('#scheduleTimeInput').fill('07:15')
+  await press('Return')
+  await editor.waitFor({ state: 'hidden' })
+  await plants.getByText('Weekly on Sunday at 7:15 AM').waitFor()
+  await plants.getByTitle('Edit schedule…').click()
+  await editor.getByRole('button', { name: 'Remove' }).click()
+  await editor.getByText('Remove this schedule?').waitFor()
+  await press('Return')
+  await editor.getByRole('button', { name: 'Remove' }).click()
+  await editor.getByRole('button', { name: 'Remove' }).click()
+  await page.getByText('Nothing scheduled yet').waitFor()
+})
+
+test('a task whose time has come runs in a chat of its own, one at a time', async () => {
+  const fire = (scheduledTaskId: string, name: string) =>
+    shell.pages.tell(IPC.Events.ScheduleFire, {
+      scheduledTaskId,
+      fireNonce: `nonce of ${name}`,
+      qualifiedName: `ann's desk/${name}`,
+      taskId: name,
+      projectId: project.project_id,
+    })
+  fire('1', 'report')
+  const { step, answer } = await nextStep()
+  const { conversationId } = step
+  expect(step).toEqual({
+    conversationId,
+    userText: 'Run my saved task "ann\'s desk/report".',
+    approveAutomation: false,
+    autonomous: true,
+    scheduledTaskId: '1',
+    fireNonce: 'nonce of report',
+  })
+  const { projectId } = await stores.storage.getConversation(conversationId)
+  expect(projectId).toBe(project.project_id)
+  await message.waitFor()
+  answer({ ok: true, kind: 'done' })
+})
