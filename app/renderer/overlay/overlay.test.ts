@@ -24,6 +24,8 @@ const planOf = (length: number, status: Plan['status']) =>
 
 const chat = await storeChat(stores.storage, 'Letters', ['Hello'])
 await stores.storage.saveConversationPlan({ conversationId: chat.id, plan: planOf(2, 'done') })
+// Without an account.
+await stores.settings.setAll({ provider: 'openai' })
 const mainPage = await open()
 await mainPage.getByRole('button', { name: 'Toggle the watch overlay window' }).click()
 const page = await openPage('overlay.html')
