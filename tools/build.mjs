@@ -13,6 +13,8 @@ const forNode = {
 }
 const forPages = { ...common, platform: 'browser', format: 'iife', target: 'chrome140' }
 
+const PAGES = ['index.html', 'renderer.ts', 'overlay.html', 'overlay/overlay.ts', 'style.css']
+
 /** In Electron's pages the bridge finds Electron, in those of our own shell what stands for it. */
 const forFirstScripts =
   process.platform === 'linux'
@@ -51,7 +53,7 @@ export const buildProgram = async () => {
     build({
       ...forPages,
       entryPoints: [
-        ...['index.html', 'renderer.ts', 'style.css'].map((name) => `app/renderer/${name}`),
+        ...PAGES.map((name) => `app/renderer/${name}`),
         'app/assets/art/*.png',
         'app/assets/tray/*.png',
       ],

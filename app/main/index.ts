@@ -39,8 +39,8 @@ const run = async (platform: Platform) => {
   await attempt('app.formerDataNotCopied', () =>
     migrateUserData({ userDataPath: app.getPath('userData'), appName: app.getName() }),
   )
-  const { debug, diagnostics, mainWindow, tray, scheduler } = registerIpc(platform)
-  installProcessDiagnostics({ app, debug, diagnostics, getMainWindow: mainWindow.get })
+  const { debug, diagnostics, mainWindow, pages, tray, scheduler } = registerIpc(platform)
+  installProcessDiagnostics({ app, debug, diagnostics, pages })
   debug('app.start', diagnostics.snapshot())
   for (const { tag, error } of failures) debug(tag, summarizeError(error))
 

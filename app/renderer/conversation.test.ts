@@ -81,7 +81,7 @@ test('a goal is changed, run, written to, stopped and continued without a mouse'
   await type('Lena only\n')
   await waitUntil('the run has the note', () => notes.length > 0)
 
-  await press('Tab', 'Return')
+  await press('Tab', 'Tab', 'Return')
   await waitUntil('the run is stopped', () => notes.length > 1)
   expect(notes).toEqual(['Lena only', 'Stop'])
   await page.getByText('Stopping…').waitFor()

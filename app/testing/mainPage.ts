@@ -1,6 +1,7 @@
 import { handleAccount } from '../main/handlers/account'
 import { handleChats } from '../main/handlers/chats'
 import { handleMemory } from '../main/handlers/memory'
+import { handleOverlay } from '../main/handlers/overlay'
 import { handleProjects } from '../main/handlers/projects'
 import { handleSchedules } from '../main/handlers/schedules'
 import { handleSettings } from '../main/handlers/settings'
@@ -43,6 +44,7 @@ export const startMainPage = async (started?: TestPlatform) => {
   handleAccount(shell, account, service)
   handleProjects(shell, service, schedules, account, { isDriving: () => false })
   handleSchedules(platform.app, shell, schedules, account)
+  handleOverlay(shell, stores, { isDriving: () => false })
 
   const steps: AgentStep[] = []
   const unanswered: AskedStep[] = []
@@ -72,6 +74,7 @@ export const startMainPage = async (started?: TestPlatform) => {
     },
     /** All that the page has asked of the agent so far. */
     steps,
+    openPage,
     nextStep: () => waitUntil('the page asks the agent', () => unanswered.shift()),
     write,
     end,

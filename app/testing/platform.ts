@@ -22,8 +22,11 @@ const WINDOW: WindowOptions = {
 export type TestPlatform = Awaited<ReturnType<typeof startPlatform>>
 
 /** The real platform in the test's own process, on a desktop of its own, with pages that the test writes. */
-export const startPlatform = async (env: NodeJS.ProcessEnv = {}, size?: string) => {
-  const desktop = await startVirtualDesktop({ size })
+export const startPlatform = async (
+  env: NodeJS.ProcessEnv = {},
+  desktopOptions: Parameters<typeof startVirtualDesktop>[0] = {},
+) => {
+  const desktop = await startVirtualDesktop(desktopOptions)
   const driver = await createPageDriver()
   Object.assign(process.env, desktop.env, env)
   process.argv.push(...driver.switches)

@@ -26,6 +26,7 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
     getAllDisplays: () => displays,
     getDisplayMatching: ({ x }: Point) => displays.findLast(({ bounds }) => bounds.x <= x) ?? FIRST,
     getCursorScreenPoint: () => ({ x: 0, y: 0 }),
+    on: () => {},
   }
   const captureScreen = createCaptureScreen({
     screen,

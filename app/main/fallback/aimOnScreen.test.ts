@@ -31,7 +31,7 @@ const PAGE = `
 let system: TestPlatform
 let page: Page
 beforeAll(async () => {
-  system = await startPlatform({}, `${SCREEN.width}x${SCREEN.height}`)
+  system = await startPlatform({}, { size: `${SCREEN.width}x${SCREEN.height}` })
   page = (await system.openWindow('controls', PAGE)).page
   await system.desktop.ask('wmctrl', '-r', 'controls', '-b', 'add,fullscreen')
   await page.waitForFunction((width) => innerWidth === width, SCREEN.width)

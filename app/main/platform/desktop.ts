@@ -13,6 +13,10 @@ export interface Screen {
   /** Only where the pointer moves in other units than windows are placed in. */
   dipToScreenRect?(window: null, rectangle: Rectangle): Rectangle
   dipToScreenPoint?(point: Point): Point
+  /** How many of the screen's pixels each of a page's takes. Only where windows are placed in the screen's. */
+  getPageScale?(): number
+  /** It is in no list any more. */
+  on(event: 'display-removed', listener: () => void): unknown
 }
 export type Display = {
   id: number | string

@@ -9,6 +9,7 @@ const open = ({ canBeHidden = true } = {}) => {
     debug: () => {},
     isDark: () => false,
     canBeHidden: () => canBeHidden,
+    onClosed: () => {},
   })
   mainWindow.show()
   const emit = windows[0]?.emit as (event: string, details?: object) => void

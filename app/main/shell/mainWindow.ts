@@ -9,6 +9,8 @@ type Dependencies = Pick<Platform, 'app' | 'BrowserWindow' | 'shell'> & {
   isDark: () => boolean
   /** Whether something on the desktop could bring a hidden window back. */
   canBeHidden: () => boolean
+  /** Told when it has really closed. */
+  onClosed: () => void
 }
 
 /** The window with the chat. The program works on after the user has closed it. */
@@ -19,6 +21,7 @@ export const createMainWindow = ({
   debug,
   isDark,
   canBeHidden,
+  onClosed,
 }: Dependencies) => {
   const root = app.getAppPath()
   let present: BrowserWindow | null = null
@@ -56,6 +59,7 @@ export const createMainWindow = ({
     })
     window.on('closed', () => {
       present = null
+      onClosed()
     })
 
     window.webContents.on('will-navigate', (event) => event.preventDefault())

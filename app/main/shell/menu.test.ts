@@ -76,6 +76,7 @@ const start = async ({ canSave = true } = {}) => {
     setDarkModeChecked: (checked) => menu.setDarkModeChecked(checked),
   })
   const menu = createAppMenu({
+    toggleOverlay: () => {},
     ...platform,
     settings,
     pages,

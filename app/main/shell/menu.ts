@@ -117,6 +117,7 @@ type Dependencies = Pick<Platform, 'app' | 'Menu' | 'shell'> & {
   settings: Pick<Settings, 'getNonSecret'>
   pages: Pick<PageBridge, 'tell'>
   setDarkMode: (darkMode: boolean) => void
+  toggleOverlay: () => void
   showMessageBox: ShowMessageBox
   logPath: string
   debug: Debug
@@ -133,6 +134,7 @@ export const createAppMenu = ({
   settings,
   pages,
   setDarkMode,
+  toggleOverlay,
   showMessageBox,
   logPath,
   debug,
@@ -146,6 +148,7 @@ export const createAppMenu = ({
     },
     quit: () => app.quit(),
     toggleDarkMode: setDarkMode,
+    toggleOverlay,
     about: () =>
       showMessageBox({
         type: 'info',

@@ -10,13 +10,15 @@ export type PageBridge = ReturnType<typeof createPageBridge>
 
 /** The main process's end of the bridge. A channel says what goes over it. */
 export const createPageBridge = ({ ipcMain, getOwnPages }: Dependencies) => {
+  const isOwn = (page: WebContents) => getOwnPages().includes(page)
+
   /** Registers the one handler of a request. */
   const handle = <Argument, Answer>(
     channel: RequestChannel<Argument, Answer>,
     answer: (argument: Argument, sender: WebContents) => Answer | Promise<Answer>,
   ) => {
     ipcMain.handle(channel, ({ sender }, argument) => {
-      if (!getOwnPages().includes(sender)) throw new Error(`${channel} is not for this page`)
+      if (!isOwn(sender)) throw new Error(`${channel} is not for this page`)
       return answer(argument as Argument, sender)
     })
   }
@@ -24,5 +26,5 @@ export const createPageBridge = ({ ipcMain, getOwnPages }: Dependencies) => {
   const tell = <Payload>(channel: EventChannel<Payload>, payload: Payload) => {
     for (const page of getOwnPages()) page?.send(channel, payload)
   }
-  return { handle, tell }
+  return { handle, tell, isOwn }
 }

@@ -9,7 +9,7 @@ test.each([
   { reason: 'killed', isReported: false, reloads: true },
   { reason: 'clean-exit', isReported: false, reloads: false },
 ])(
-  'a main page that ended as "$reason" is logged; reported: $isReported; loaded again: $reloads',
+  'a page that ended as "$reason" is logged; reported: $isReported; loaded again: $reloads',
   ({ reason, isReported, reloads }) => {
     const { platform, asked } = rememberingPlatform()
     const window = new platform.BrowserWindow({} as WindowOptions)
@@ -22,7 +22,7 @@ test.each([
           return { ok: true }
         },
       },
-      getMainWindow: () => window,
+      pages: { isOwn: (page) => page === window.webContents },
     })
     platform.app.emit('render-process-gone', {}, window.webContents, { reason, exitCode: 9 })
     expect(asked).toEqual([

@@ -1,21 +1,17 @@
-import type { Application, BrowserWindow } from '../platform/platform'
+import type { Application } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Diagnostics } from '../state/diagnostics'
+import type { PageBridge } from './pageBridge'
 
 type Dependencies = {
   app: Pick<Application, 'on'>
   debug: Debug
   diagnostics: Pick<Diagnostics, 'offer'>
-  getMainWindow: () => BrowserWindow | null
+  pages: Pick<PageBridge, 'isOwn'>
 }
 
 /** Whatever crashes is logged, and the process runs on: it is what the user's schedules rely on. */
-export const installProcessDiagnostics = ({
-  app,
-  debug,
-  diagnostics,
-  getMainWindow,
-}: Dependencies) => {
+export const installProcessDiagnostics = ({ app, debug, diagnostics, pages }: Dependencies) => {
   process.on('uncaughtException', (error) => {
     debug('app.uncaughtException', summarizeError(error))
     diagnostics.offer({ trigger: 'uncaughtException', error })
@@ -33,6 +29,6 @@ export const installProcessDiagnostics = ({
     if (reason !== 'killed') {
       diagnostics.offer({ trigger: 'rendererGone', error: `renderer ${reason} (exit ${exitCode})` })
     }
-    if (getMainWindow()?.webContents === page) page.reload()
+    if (pages.isOwn(page)) page.reload()
   })
 }

@@ -7,6 +7,7 @@ import { benchChats } from './benchChats'
 import { benchFirstKey } from './benchFirstKey'
 import { benchMcpAnswer } from './benchMcpAnswer'
 import { benchOpening } from './benchOpening'
+import { benchOverlay } from './benchOverlay'
 import { benchPage } from './benchPage'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
@@ -25,13 +26,14 @@ await benchMcpAnswer()
 await benchStart()
 await benchStoredChats()
 
-const shell = await startPlatform({}, '3840x2160')
+const shell = await startPlatform({}, { size: '3840x2160' })
 await benchFirstKey(shell)
 await benchOpening(shell)
 await benchSiteWindow(shell)
 await benchBridge(shell)
 await benchPointer(shell)
 await benchPicture(shell)
+await benchOverlay(shell)
 await benchAim(shell)
 await benchTurn(shell)
 await benchPage(shell)

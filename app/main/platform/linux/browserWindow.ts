@@ -27,6 +27,8 @@ type Dependencies = {
   /** Path of the script that draws the application menu. */
   menuBar: string
   getMenu: () => LinuxMenu | null
+  /** How many pixels of the screen each of its page's takes. */
+  scaleKnown: (scale: number) => void
 }
 export type LinuxWindow = BrowserWindow & {
   /** Answers whether the window closes, which its listeners can refuse. */
@@ -44,8 +46,10 @@ export type LinuxWindow = BrowserWindow & {
  */
 export const createBrowserWindow = (
   options: WindowOptions,
-  { openWindow, answer, pageGone, focused, guard, menuBar, getMenu }: Dependencies,
+  dependencies: Dependencies,
 ): LinuxWindow => {
+  const { openWindow, answer, pageGone, focused, guard, menuBar, getMenu, scaleKnown } =
+    dependencies
   const events = new EventEmitter()
   let file = ''
   let query = {}
@@ -96,31 +100,19 @@ export const createBrowserWindow = (
       wasMousePressed,
       window: { close, zoom: zoom.change, toggleDevTools: page.toggleDevTools },
     })
-    const files = createPageFiles(file, query)
     const content = createProgramPage({
-      session: page.session,
-      files,
-      scripts: [
-        {
-          path: guard,
-          gives: 'openOutside',
-          receive: (url) => {
-            // A link without a site leads to the page's own, which is nowhere outside.
-            if (!url.startsWith(new URL('/', files.address).href)) openOutside({ url })
-          },
-        },
-        {
-          path: options.webPreferences.preload,
-          gives: 'toMain',
-          receive: async (request, run) => content.receive(await answer(webContents, request), run),
-        },
-        { path: menuBar, gives: 'toMenu', receive: menu.receive, world: 'menu' },
-      ],
+      ...page,
+      files: createPageFiles(file, query),
+      guard,
+      openOutside: (url) => openOutside({ url }),
+      preload: options.webPreferences.preload,
+      answer: (request) => answer(webContents, request),
+      scripts: [{ path: menuBar, gives: 'toMenu', receive: menu.receive, world: 'menu' }],
       mayClose,
-      mainFrame: page.mainFrame,
     })
     // Before the page loads: a question that is still open then is never answered.
     const scale = await readScaleFactor(page.session)
+    scaleKnown(scale)
     const dress = async () => {
       const window = await native
       window.dress(options, scale, look)

@@ -10,6 +10,7 @@ test('a window is not waited for any longer once its display has gone for good',
   const { openWindow } = createDisplaySessions({
     switches: [],
     browserGone: () => {},
+    screenChanged: () => {},
     giveUp: ({ message }) => reasons.push(message),
   })
   const { ended } = await openWindow()

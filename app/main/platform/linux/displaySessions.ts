@@ -12,14 +12,26 @@ type Dependencies = {
   /** Chromium's, besides those that it always gets. */
   switches: string[]
   browserGone: (details: ProcessGone) => void
+  /** Told of each new display, too. */
+  screenChanged: () => void
   /** No window will come. The reason is a sentence for the user. */
   giveUp: (reason: Error) => void
 }
 
 /** Opens windows: on the present browser, or on a new one when that or its display has gone. */
-export const createDisplaySessions = ({ switches, browserGone, giveUp }: Dependencies) => {
+export const createDisplaySessions = ({
+  switches,
+  browserGone,
+  screenChanged,
+  giveUp,
+}: Dependencies) => {
   const browser = createPresentBrowser({
-    start: () => startDisplayedBrowser(() => startBrowser(switches)),
+    start: async () => {
+      const browser = await startDisplayedBrowser(() => startBrowser(switches))
+      screenChanged()
+      browser.onScreenChange(screenChanged)
+      return browser
+    },
     browserGone,
   })
   let hasOpened = false

@@ -38,6 +38,7 @@ export const startDisplayedBrowser = async (startBrowser: () => Browser & { end:
     session: browser.session,
     ended,
     openWindow,
+    onScreenChange: xServer.onScreenChange,
     end: browser.end,
   }
 }

@@ -8,14 +8,21 @@ const PIECE_CHARACTERS = 100_000
 
 type Options = Pick<Page, 'session' | 'mainFrame'> & {
   files: PageFiles
-  /** Scripts that run before the page's own. */
-  scripts: PageScript[]
+  /** Path of the script that hides the browser from the user. */
+  guard: string
+  openOutside: (address: string) => void
+  /** Path of the page's end of the bridge. */
+  preload: string
+  /** Takes a page's request and gives the answer, both in the bridge's own text. */
+  answer: (request: string) => Promise<string>
+  /** Others that run before the page's own. */
+  scripts?: PageScript[]
   mayClose: () => boolean
 }
 
 /** One of the program's own pages, in a window that Chromium has opened for it. */
 export const createProgramPage = (options: Options) => {
-  const { session, mainFrame, files, scripts, mayClose } = options
+  const { session, mainFrame, files, mayClose } = options
   let address = ''
   let isLoading = false
   let hasLoaded = () => {}
@@ -41,6 +48,21 @@ export const createProgramPage = (options: Options) => {
     session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     hasLoaded()
   })
+
+  const guard: PageScript = {
+    path: options.guard,
+    gives: 'openOutside',
+    receive: (url) => {
+      // A link without a site leads to the page's own, which is nowhere outside.
+      if (!url.startsWith(new URL('/', files.address).href)) options.openOutside(url)
+    },
+  }
+  const bridge: PageScript = {
+    path: options.preload,
+    gives: 'toMain',
+    receive: async (request, run) => receive(await options.answer(request), run),
+  }
+  const scripts = [guard, bridge, ...(options.scripts ?? [])]
 
   // A page that is loaded before all of this is in place would miss its first scripts.
   const ready = Promise.all([

@@ -50,7 +50,6 @@ export const catchNewWindows = (xServer: XServer, windowClass: string) => {
     arrivals.arrived(number, window)
   }
 
-  X.ChangeWindowAttributes(root, { eventMask: eventMask.SubstructureNotify })
   X.on('event', (event) => {
     const { name, wid: id, atom, parent, overrideRedirect } = event
     const number = numbers.get(id)

@@ -24,6 +24,7 @@ const ATOMS = [
   '_NET_WM_STATE_MODAL',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_DIALOG',
+  '_NET_WM_WINDOW_TYPE_DND',
 ] as const
 
 const NO_DISPLAY =
@@ -51,6 +52,15 @@ export const connectToXServer = async () => {
       ask<ShapeExtension>((answered) => X.require('shape', answered)),
     ]),
   ])
+
+  // Of windows that come and go, and of changes to the screen itself.
+  X.ChangeWindowAttributes(root, {
+    eventMask: eventMask.SubstructureNotify | eventMask.StructureNotify,
+  })
+  const onScreenChange = (listener: () => void) =>
+    X.on('event', ({ name, wid1 }) => {
+      if (name === 'ConfigureNotify' && wid1 === root) listener()
+    })
 
   const readProperty = async (window: number, name: Atom) => {
     const property = await ask<{ data: Buffer }>((answered) =>
@@ -101,6 +111,7 @@ export const connectToXServer = async () => {
     withdraw,
     isMapped,
     readBounds,
+    onScreenChange,
   }
 }
 

@@ -1,0 +1,45 @@
+import type { Display, Point, Rectangle } from '../platform/desktop'
+
+/** The overlay's lengths, for a screen on which each pixel of a page takes so many. */
+export const overlayLengths = (scale: number) => ({
+  /** Of the page. */
+  pixel: scale,
+  width: Math.round(300 * scale),
+  minHeight: Math.round(40 * scale),
+  maxHeight: Math.round(440 * scale),
+  /** Between a window that nobody has placed and the corner of its display. */
+  inset: Math.round(16 * scale),
+  /** What must be on a display of the window's title bar, so that it can be dragged. */
+  grip: { width: 40 * scale, height: 20 * scale },
+})
+export type OverlayLengths = ReturnType<typeof overlayLengths>
+
+/** Where the window is if it can be dragged from there, or else in the corner of the display. */
+export const placeOnDisplay = (
+  place: Point | null,
+  { workArea }: Pick<Display, 'workArea'>,
+  { width, inset, grip }: OverlayLengths,
+) => {
+  const right = workArea.x + workArea.width
+  const bottom = workArea.y + workArea.height
+  const isThere =
+    place &&
+    place.x >= workArea.x &&
+    place.y >= workArea.y &&
+    place.x + grip.width <= right &&
+    place.y + grip.height <= bottom
+  if (isThere) return { ...place, moved: false }
+  return { x: right - width - inset, y: workArea.y + inset, moved: true }
+}
+
+/** As high as the content of its page, within limits. Near the end of the display it grows upwards. */
+export const fitBounds = (
+  { x, y }: Point,
+  contentHeight: number,
+  { workArea }: Pick<Display, 'workArea'>,
+  { pixel, width, minHeight, maxHeight }: OverlayLengths,
+): Rectangle => {
+  const height = Math.round(Math.min(maxHeight, Math.max(minHeight, contentHeight * pixel)))
+  const overflow = Math.max(0, y + height - (workArea.y + workArea.height))
+  return { x, y: overflow > 0 ? Math.max(workArea.y, y - overflow) : y, width, height }
+}

@@ -1,0 +1,90 @@
+import { afterAll, expect, test } from 'vitest'
+import { IPC } from '../../shared/ipc'
+import type { OverlayRunState } from '../../shared/records/overlayRunState'
+import type { Plan, PlanStep } from '../../shared/records/plan'
+import { examplePlan } from '../../testing/examplePlan'
+import { findBarriers } from '../../testing/findBarriers'
+import { startMainPage } from '../../testing/mainPage'
+import { storeChat } from '../../testing/storeChat'
+
+const { shell, stores, open, openPage, end } = await startMainPage()
+afterAll(end)
+const { overlay, pages } = shell
+
+const TITLE = 'Write a <b>long</b> letter to each of the people on the list'
+const step = (at: number, status: PlanStep['status']): PlanStep => ({
+  ...{ id: `step_${at}`, title: TITLE, status, intent: '', successCriterion: '' },
+  ...{ destructive: true, activities: [] },
+})
+const planOf = (length: number, status: Plan['status']) =>
+  examplePlan({
+    status,
+    steps: Array.from({ length }, (_, at) => step(at, at + 1 < length ? 'done' : 'active')),
+  })
+
+const chat = await storeChat(stores.storage, 'Letters', ['Hello'])
+await stores.storage.saveConversationPlan({ conversationId: chat.id, plan: planOf(2, 'done') })
+// Without an account.
+await stores.settings.setAll({ provider: 'openai' })
+const mainPage = await open()
+await mainPage.getByRole('button', { name: 'Toggle the watch overlay window' }).click()
+const page = await openPage('overlay.html')
+
+test('it shows the plan of the open chat until a run has its own', async () => {
+  await page.getByText('done', { exact: true }).waitFor()
+  expect(await page.getByRole('listitem').count()).toBe(2)
+})
+
+type State = {
+  turn: OverlayRunState['turn']
+  details?: Partial<OverlayRunState>
+  steps?: number
+  said?: string
+  shows: string
+  buttons: string[]
+}
+test.each<State>([
+  { turn: 'idle', shows: 'idle', buttons: ['Hide'] },
+  {
+    turn: 'ai',
+    details: { stopHotkey: 'Ctrl+Alt+Esc' },
+    steps: 12,
+    shows: 'Ctrl+Alt+Esc stops',
+    buttons: ['Stop'],
+  },
+  {
+    turn: 'human',
+    details: { timeoutMs: 5000, resumeAt: Date.now() + 3_600_000 },
+    steps: 3,
+    shows: 'Resumes 5s after you stop',
+    buttons: ['Stop', 'Resume now'],
+  },
+  {
+    turn: 'human',
+    details: { timeoutMs: 5000, composing: true },
+    steps: 3,
+    said: `${TITLE}. `.repeat(30),
+    shows: "You're writing to Velmo - it waits for you to send",
+    buttons: ['Stop', 'Resume now'],
+  },
+  { turn: 'stopping', steps: 3, shows: 'Stopping after the current action…', buttons: [] },
+])(
+  'everyone can read "$shows", in a window of its height',
+  async ({ turn, details, steps = 0, said = '', shows, buttons }) => {
+    overlay.setTurnState(turn, details)
+    overlay.say(said)
+    pages.tell(IPC.Events.Plan, steps > 0 ? planOf(steps, 'running') : null)
+    pages.tell(IPC.Events.Status, { text: TITLE, etaSeconds: 9 })
+    for (const darkMode of [false, true]) {
+      pages.tell(IPC.Events.Theme, { darkMode })
+      await page.locator(darkMode ? 'html.dark' : 'html:not(.dark)').waitFor()
+      await page.getByText(shows, { exact: true }).waitFor()
+      expect(await page.getByRole('button').allTextContents()).toEqual(buttons)
+      expect(await findBarriers(page)).toEqual([])
+    }
+    // What others have written is only ever text.
+    expect(await page.locator('b').count()).toBe(0)
+    const unused = 'innerHeight - document.body.getBoundingClientRect().height'
+    await expect.poll(() => page.evaluate(`Math.floor(${unused})`)).toBe(0)
+  },
+)
