@@ -7,4 +7,4 @@ export const mascotSrc = (state: MascotState) => `../assets/tray/${state}-44.png
 
 /** Velmo's face, where it speaks to the user. */
 export const mascot = (state: MascotState, size: number) => html`
-  <img class="mascot" src=${mascotSrc(state)} alt="" width=${size} height=${size} draggable="false">`
+  <img src=${mascotSrc(state)} alt="" width=${size} height=${size} draggable="false">`

@@ -57,8 +57,6 @@ const createChatState = () => {
     projects: signal<ProjectsView | null>(null),
     /** By their chats. What was written before the first one opened is under "". */
     drafts,
-    /** The user has typed since they last sent something, also where nobody would hear it yet. */
-    isWriting: signal(false),
     /** Of the open chat. */
     draft: computed(() => drafts.value[openChatId.value ?? ''] ?? EMPTY_DRAFT),
     pending: signal<Sent[]>([]),

@@ -20,7 +20,6 @@ import { listenToPushes } from './pushes'
 import { createPages } from './rail/pages'
 import { createRail } from './rail/rail'
 import { installRendererErrorReporting } from './rendererErrors'
-import { createRevealDataButton } from './revealDataButton'
 import { createScheduleDialog } from './schedules/editor/scheduleDialog'
 import { createScheduleActs } from './schedules/scheduleActs'
 import { createScheduledFires } from './schedules/scheduledFires'
@@ -65,7 +64,6 @@ createChips(state, { persistSetting })
 createRail(state, projectActs)
 createPages(state)
 createKeyboard(state)
-createRevealDataButton(state, { reveal: () => void invoke(IPC.Settings.RevealUserData) })
 createUpdateButton(state, { install: () => void invoke(IPC.Updater.Install) })
 
 const acts = { ...projectActs, ...scheduleActs, refreshAccount, invoke }

@@ -39,7 +39,9 @@ export const createCards = ({ promptDecision, persistSetting }: Dependencies) =>
     // Whatever was picked: words come with "Run this plan", and are not meant for it.
     if (note) return { revise: note }
     // First, so that the run already finds it.
-    if (picked === 'run-always') await persistSetting({ autonomousMode: true })
+    if (picked === 'run-always') {
+      await persistSetting({ autonomousMode: true }).catch(console.error)
+    }
     return picked ? { offScreen: offScreen.value } : null
   }
 

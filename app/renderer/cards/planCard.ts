@@ -3,12 +3,12 @@ import { html, nothing } from 'lit-html'
 import type { Plan, PlanStep, StepRoute } from '../../shared/records/plan'
 import type { Question } from './question'
 
-type Pick = { connector: string; operation: string }
+type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
 /** The outline of a plan. What it does through a connection can be sent back to the screen. */
 export const createPlanCard = ({ goal, steps }: Plan) => {
   /** One for an operation, however many steps do it. */
-  const offScreen = signal<Pick[]>([])
+  const offScreen = signal<Operation[]>([])
 
   const setOnScreen = ({ connector, operation }: StepRoute, isOnScreen: boolean) => {
     const others = offScreen.value.filter((pick) => !isSame(pick, { connector, operation }))
@@ -59,5 +59,5 @@ export const createPlanCard = ({ goal, steps }: Plan) => {
   return { question, offScreen }
 }
 
-const isSame = (one: Pick, other: Pick) =>
+const isSame = (one: Operation, other: Operation) =>
   one.connector === other.connector && one.operation === other.operation

@@ -34,13 +34,12 @@ export const createSending = (dependencies: Dependencies) => {
     const { text, task } = state.draft.value
     const words = text.trim()
     const conversationId = state.openChatId.value
-    const { busy, card, driving, planning, isWriting } = state
+    const { busy, card, driving, planning } = state
     const isHeard = !busy.value || card.value?.note || driving.value || planning.value
     if (!words || !conversationId || !isHeard) return
 
     batch(() => {
       setDraft(state, conversationId)
-      isWriting.value = false
       if (card.value?.note) {
         sentWords.add(words)
         confirmDecision(state, words)

@@ -13,3 +13,10 @@ export const isFree = () => {
   const hasNobody = !activeElement || activeElement === body || activeElement.matches(':disabled')
   return hasNobody && Boolean(getSelection()?.isCollapsed ?? true)
 }
+
+/** What begins a word. A space may press a button instead. */
+export const isLetter = (event: KeyboardEvent) => {
+  const isShortcut = event.ctrlKey || event.altKey || event.metaKey
+  const isSign = event.key.length === 1 && event.key !== ' '
+  return isSign && (!isShortcut || event.getModifierState('AltGraph'))
+}
