@@ -122,6 +122,23 @@ test('a card saves a server into a project, and later what has changed', async (
   })
 })
 
+test('what was saved for a server is not used at another address', async () => {
+  const { url } = await startOpenServer()
+  const { url: elsewhere } = await startOpenServer()
+  const { save, fetchTools, getAccount } = await openCard()
+  const def = { ...notesDraft, mcp_server_url: url, mcp_server_auth: 'bearer' }
+  const { ref } = expectSaved(await save({ type: 'mcp', def, key: 'saved-key' }))
+  const list = { ref, auth: 'none', authParam: null, key: null, signInId: null, previous: null }
+  const account = await getAccount()
+  expect(await fetchTools(account, { ...list, url })).toMatchObject({
+    tools: [{ name: 'saved_key' }, {}],
+  })
+  expect(await fetchTools(account, { ...list, url: elsewhere })).toMatchObject({
+    kind: 'auth',
+    signIn: true,
+  })
+})
+
 test('a sign-in of a card serves the server and the account that it was made for', async () => {
   const { url } = await startOpenServer()
   const { signIn, save, fetchTools, getAccount, showMainWindow } = await openCard()
