@@ -1,7 +1,7 @@
 /** What somebody outside wrote about an operation. Nothing in it is sure to be of its type. */
 type Definition = Record<string, unknown>
 
-export const effectOf = (definition: Definition) =>
+export const effectOf = (definition: Definition): 'read' | 'write' =>
   definition['x-velmo-effect'] === 'read' ? 'read' : 'write'
 
 /** Whether the user lets the agent use it. */
