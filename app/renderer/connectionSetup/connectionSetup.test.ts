@@ -5,6 +5,7 @@ import { IPC } from '../../shared/ipc'
 import type { ConnectorSetup } from '../../shared/records/agentStep'
 import type { ConnectorApproval } from '../../shared/records/runState'
 import { installOpener } from '../../testing/desktop/opener'
+import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
 import { signInAsAnn, startProtectedServer } from '../../testing/mcp/protectedServer'
 import { serve } from '../../testing/serve'
@@ -81,6 +82,7 @@ test('an API is connected with the keyboard, and its key goes where the card say
   await card.getByText(`only ever sent to ${new URL(address).host}, sent as a bearer`).waitFor()
   await card.getByLabel('Your key').focus()
   await type('marked-key')
+  expect(await findBarriers(page)).toEqual([])
   await button('Try it').press('Enter')
   await card.getByText('It works: getInventory answered 200.').waitFor()
   await card.getByRole('checkbox', { name: 'Add a new pet' }).press('Space')
@@ -141,6 +143,7 @@ test('a run asks for a missing key, and before it changes something', async () =
   await card.getByText('Allow Pets: Order a pet?').waitFor()
   await card.getByText('The rest will be sent too.').waitFor()
   await card.getByText('This connection comes from a public project.').waitFor()
+  expect(await findBarriers(page)).toEqual([])
   await press('Return')
   expect(await pause('write')).toBe('once')
   await button('Always allow').click()
@@ -176,6 +179,7 @@ test('a server is connected by a sign-in, which is renewed on the card once it h
 
   await Promise.all(tokens.map((token) => token.destroy()))
   await askFor({ existing: 'Notes' })
+  expect(await findBarriers(page)).toEqual([])
   await button('Connect again').click()
   await card.getByText('Sign in again.').waitFor()
   await signIn()
