@@ -16,8 +16,9 @@ const startPage = () => {
     return () => {}
   }) as DesktopAgent['on']
   const refresh = async () => {}
-  const acts = { refreshProjects: refresh, refreshScheduleList: refresh, runSchedule: refresh }
-  listenToPushes({ state, chats: {} as Chats, ...acts, on })
+  const acts = { refreshProjects: refresh, refreshScheduleList: refresh }
+  const others = { runSchedule: refresh, openSettings: refresh }
+  listenToPushes({ state, chats: {} as Chats, ...acts, ...others, on })
   const tell = (channel: string, payload: unknown) => listeners[channel]?.(payload as never)
   return { state, tell }
 }

@@ -49,6 +49,7 @@ export const createShell = ({ platform, stores }: Dependencies) => {
   const menu = createAppMenu({
     ...platform,
     ...stores,
+    pages,
     showMessageBox,
     setDarkMode: theme.setDarkMode,
   })

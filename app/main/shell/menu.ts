@@ -1,3 +1,4 @@
+import { IPC } from '../../shared/ipc'
 import { RELEASE_CHANNELS } from '../../shared/releaseChannels'
 import { acceleratorFor } from '../input/stopHotkey'
 import type { MenuItem, MenuItemOptions } from '../platform/menus'
@@ -5,6 +6,7 @@ import type { Platform } from '../platform/platform'
 import type { Debug } from '../state/debugLog'
 import type { Settings } from '../state/settings'
 import type { ShowMessageBox } from './messageBox'
+import type { PageBridge } from './pageBridge'
 
 const WEBSITE_URL = RELEASE_CHANNELS.prod.siteUrl
 
@@ -113,6 +115,7 @@ export const buildMenuTemplate = ({
 type Dependencies = Pick<Platform, 'app' | 'Menu' | 'shell'> & {
   platform?: NodeJS.Platform
   settings: Pick<Settings, 'getNonSecret'>
+  pages: Pick<PageBridge, 'tell'>
   setDarkMode: (darkMode: boolean) => void
   showMessageBox: ShowMessageBox
   logPath: string
@@ -128,12 +131,15 @@ export const createAppMenu = ({
   shell,
   platform = process.platform,
   settings,
+  pages,
   setDarkMode,
   showMessageBox,
   logPath,
   debug,
 }: Dependencies) => {
   const handlers: Handlers = {
+    newChat: () => pages.tell(IPC.Events.MenuCommand, { command: 'newChat' }),
+    openSettings: () => pages.tell(IPC.Events.MenuCommand, { command: 'openSettings' }),
     revealUserData: async () => {
       const error = await shell.openPath(app.getPath('userData'))
       if (error) debug('menu.folderNotOpened', { error })

@@ -89,6 +89,7 @@ test('what a page sets is tidied, and what does not fit changes nothing', async 
     velmoBaseUrl: 'https://a.example',
     openaiBaseUrl: 'https://b.example/v1',
     apiKeyPresent: true,
+    providersWithKey: ['anthropic'],
   })
   expect(read().anthropicApiKeyEncrypted).toBe(encrypted('k'))
   expect(await Promise.all([settings.getApiKey(), settings.getApiKey('openai')])).toEqual(['k', ''])
@@ -136,7 +137,8 @@ test('without encryption no key is stored, but the user can still sign out', asy
   const before = readText()
   const gateError = 'Secure key storage is unavailable on this system - cannot store the'
   await expect(settings.setApiKey('velmolink', 'k')).rejects.toThrow(`${gateError} VelmoLink key.`)
-  await expect(settings.setApiKey('other', 'k')).rejects.toThrow(`${gateError} OpenAI key.`)
+  const change = { provider: 'other', apiKey: 'k' }
+  await expect(settings.setAll(change)).rejects.toThrow(`${gateError} OpenAI key.`)
   expect(readText()).toBe(before)
 })
 

@@ -93,12 +93,14 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
   const getAll = async (): Promise<SettingsState> => ({
     ...getNonSecret(),
     apiKeyPresent: keys.hasApiKey(get('provider')),
+    providersWithKey: keys.listProviders(),
     velmoSignedIn: keys.isVelmoSignedIn(),
   })
   const setAll = async (fields: SettingsChange) => {
     const { apiKey, ...changes } = SettingsChangeSchema.parse(fields)
+    // First, since the system may refuse it: nothing has changed then.
+    if (apiKey) await keys.setApiKey(changes.provider ?? get('provider'), apiKey)
     set(changes)
-    if (apiKey) await keys.setApiKey(get('provider'), apiKey)
     return getAll()
   }
 

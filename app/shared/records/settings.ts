@@ -4,6 +4,7 @@ import { z } from 'zod'
 export type SettingsState = NonSecretSettings & {
   /** For the current provider. */
   apiKeyPresent: boolean
+  providersWithKey: string[]
   /** False also when the system does not let the key be read. */
   velmoSignedIn: boolean
 }

@@ -16,7 +16,7 @@ export const benchOpening = async ({ desktop }: TestPlatform) => {
   for (const [title, count] of Object.entries(CHATS)) {
     await storeChat(storage, title, [...Array(count - 1).fill(TEXT), `The end of ${title}`])
   }
-  const program = await startProgram(desktop)
+  const program = await startProgram(desktop, { settings: { provider: 'openai' } })
   await desktop.waitForWindow('VelmoLink')
 
   /** Each takes the place of the same chat. */

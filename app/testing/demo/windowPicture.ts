@@ -17,7 +17,7 @@ const storage = createStorage({
 for (const title of CHATS) await storeChat(storage, title, [title])
 await storage.createConversation()
 
-const program = await startProgram(desktop)
+const program = await startProgram(desktop, { settings: { provider: 'openai' } })
 await desktop.waitForWindow('VelmoLink')
 const page = program.getPage()
 // It then takes its least size.

@@ -90,7 +90,8 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     const place = placeOf(provider)
     return Boolean(file.get(place.encrypted) || plainKeyOf(place))
   }
+  const listProviders = () => Object.keys(KEY_PLACES).filter(hasApiKey)
   const isVelmoSignedIn = () => hasApiKey('velmolink') && !velmoKeyUnreadable
 
-  return { getApiKey, setApiKey, hasApiKey, isVelmoSignedIn }
+  return { getApiKey, setApiKey, hasApiKey, listProviders, isVelmoSignedIn }
 }

@@ -1,0 +1,116 @@
+import { afterAll, expect, test } from 'vitest'
+import { IPC } from '../../shared/ipc'
+import { startMainPage } from '../../testing/mainPage'
+import { startVelmoService } from '../../testing/velmoService'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
+
+declare const desktopAgent: { invoke(channel: string): Promise<unknown> }
+
+const service = await startVelmoService()
+const { desktop, stores, shell, open, nextStep, end } = await startMainPage()
+afterAll(async () => {
+  await end()
+  service.end()
+})
+const { settings } = stores
+await settings.setAll({ velmoBaseUrl: service.address })
+const page = await open()
+const { type, waitForWindow } = desktop
+const dialog = (name: string) => page.getByRole('dialog', { name })
+const balance = page.locator('#velmoBalance')
+
+type Use = (role: 'button' | 'textbox', name: string) => Promise<unknown>
+const byMouse: Use = (role, name) => page.getByRole(role, { name, exact: true }).click()
+const byKeys: Use = async (role, name) => {
+  const wanted = page.getByRole(role, { name, exact: true })
+  await waitUntil(`Tab reaches "${name}"`, async () => {
+    await type('Tab')
+    return wanted.evaluate((element) => element === document.activeElement)
+  })
+  if (role === 'button') await type('Return')
+}
+
+test.each([
+  { how: 'by mouse', use: byMouse, email: 'ann+unconfirmed@velmo.test' },
+  { how: 'without a mouse', use: byKeys, email: 'bob+unconfirmed@velmo.test' },
+])('an account is made, confirmed, used up, filled and left $how', async ({ use, email }) => {
+  await dialog('Welcome to VelmoLink').waitFor()
+  await use('button', 'Create a free account')
+  await waitForWindow('Create an account')
+  await type(email, 'Tab', 'wombat-pass', 'Return')
+  await dialog('Check your email').getByText(email).waitFor()
+  await waitForWindow('VelmoLink')
+  await actUntil(
+    'a wrong code is refused',
+    () => type('12', 'Return'),
+    () => page.getByText("That code isn't right.").isVisible(),
+  )
+  await use('button', 'Send a new code')
+  await page.getByText('We sent you a new code.').waitFor()
+  await use('textbox', '6-digit code')
+  const account = service.accounts.find(email)
+  await page.getByRole('textbox', { name: '6-digit code' }).selectText()
+  await type(String(account?.confirmationCode), 'Return')
+  await dialog('Check your email').waitFor({ state: 'hidden' })
+
+  await use('button', email)
+  expect(await balance.textContent()).toBe('$5.00')
+  await type('Escape')
+
+  Object.assign(account ?? {}, { balanceUsd: 0 })
+  await use('textbox', 'Message')
+  await type('Book a train', 'Return')
+  const { answer } = await nextStep()
+  answer({ ok: false, error: 'No credits.', errorCode: 'velmo_no_credits' })
+  await dialog("You're out of credits").getByText('Add credits to keep Velmo working.').waitFor()
+  await use('button', 'Add credits')
+  await waitForWindow('Credits')
+  await type('Return')
+  await waitForWindow('Checkout')
+  await type('Return')
+  await dialog("You're out of credits").waitFor({ state: 'hidden' })
+  await type('Escape')
+  await waitForWindow('VelmoLink')
+
+  await use('button', email)
+  expect(await balance.textContent()).toBe('$5.00')
+  await use('button', 'Sign out')
+  await dialog('Welcome to VelmoLink').waitFor()
+  expect(await settings.getApiKey('velmolink')).toBe('')
+})
+
+/** As whoever was signed in before the program started. */
+const signIn = async (email: string) => {
+  const { account, apiKey } = service.createAccount(email, { balanceUsd: 0 })
+  settings.setVelmoAccountEmail(email)
+  await settings.setApiKey('velmolink', apiKey)
+  await refresh()
+  await dialog('Welcome to VelmoLink').waitFor({ state: 'hidden' })
+  return account
+}
+const refresh = () => page.evaluate(() => desktopAgent.invoke('auth:refresh'))
+
+test('the service ends a sign-in, and what was open of the account is closed', async () => {
+  const account = await signIn('cleo@velmo.test')
+  await desktop.ask('xdotool', 'key', 'ctrl+comma')
+  await dialog('Settings').waitFor()
+  service.accounts.keys.withdrawAll(account)
+  await refresh()
+  await dialog('Welcome to VelmoLink').waitFor()
+  expect(await page.locator('dialog[open]').count()).toBe(1)
+})
+
+test('out of credits, whoever is writing finishes, and Escape leaves the card that waits below', async () => {
+  await signIn('dora@velmo.test')
+  await type('Book a train', 'Return')
+  const { answer } = await nextStep()
+  shell.pages.tell(IPC.Events.Driving, { driving: true })
+  await type('Not to')
+  answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true, outOfCredits: true })
+  await type('day')
+  await dialog("You're out of credits").waitFor()
+  expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Not today')
+  await type('Escape')
+  await dialog("You're out of credits").waitFor({ state: 'hidden' })
+  await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()
+})

@@ -1,0 +1,15 @@
+import { lookUp } from '../../shared/lookUp'
+
+const PROVIDER_NAMES = { openai: 'OpenAI', anthropic: 'Anthropic', meta: 'Meta' }
+
+/** What the field for the provider's key says, or null where there is none: the hosted account has its own. */
+export const keyRow = (provider: string, hasKey: boolean) => {
+  if (provider === 'velmolink') return null
+  const name = lookUp(PROVIDER_NAMES, provider) ?? PROVIDER_NAMES.openai
+  const need = hasKey ? 'A key is saved - leave blank to keep it.' : 'Required to chat.'
+  return {
+    label: `${name} API key`,
+    hint: `Stored locally, only used for the selected provider. ${need}`,
+    placeholder: hasKey ? 'Leave blank to keep saved key' : `Paste your ${name} key`,
+  }
+}
