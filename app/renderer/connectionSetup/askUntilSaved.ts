@@ -18,12 +18,16 @@ export type Setup = {
   targets: SaveTarget[]
 }
 
-const NOT_NOW: Option<boolean> = { value: false, label: 'Not now', isEscape: true }
-/** Answered by `true`, or given up. */
 export const yesOrNotNow = (yes: string): Option<boolean>[] => [
   { value: true, label: yes, kind: 'primary', isDefault: true },
-  NOT_NOW,
+  { value: false, label: 'Not now', isEscape: true },
 ]
+
+/** Has Velmo say something in the chat. What it is about is as it is, also when that fails. */
+export const say = async (invoke: DesktopAgent['invoke'], conversationId: string, text: string) => {
+  const message = { conversationId, role: 'assistant', text } as const
+  await invoke(IPC.Conversations.AppendMessage, message).catch(() => {})
+}
 
 type Asked = {
   question: () => Omit<Question<boolean>, 'options'>
@@ -37,8 +41,7 @@ type Asked = {
  */
 export const createAskUntilSaved = ({ state, promptDecision, invoke }: SetupDependencies) => {
   const tell = async (conversationId: string, saved: SavedNow) => {
-    const message = { conversationId, role: 'assistant', text: savedConnectorText(saved) } as const
-    await invoke(IPC.Conversations.AppendMessage, message).catch(() => {})
+    await say(invoke, conversationId, savedConnectorText(saved))
     return { status: `${saved.names} ${saved.isChange ? 'changed' : 'connected'}.` }
   }
   const askUntilSaved = async (conversationId: string, asked: Asked): Promise<string> => {

@@ -86,20 +86,14 @@ export const targetSelect = (
     </select>
   </label>`
 
-/** Disabled, it would lose the keyboard. */
+/** Says what it does while that takes time. Meanwhile it rests, but keeps the keyboard. */
 export const workButton = (
   label: string,
-  workLabel: string,
-  isWorking: boolean,
   onClick: () => void,
+  work: string | false = false,
 ) => html`
-  <button
-    type="button"
-    class="btn"
-    aria-disabled=${isWorking}
-    @click=${isWorking ? nothing : onClick}
-  >
-    ${isWorking ? workLabel : label}
+  <button type="button" class="btn" aria-disabled=${work !== false} @click=${work ? nothing : onClick}>
+    ${work || label}
   </button>`
 
 /** At the end of a card that may be long: each new card brings its error into view. */

@@ -3,7 +3,7 @@ import type { ConnectorSetup } from '../../shared/records/agentStep'
 import { asRefusal } from '../asRefusal'
 import { unlessStopped } from '../leaving'
 import { createConnectApi } from './api/connectApi'
-import type { SetupDependencies } from './askUntilSaved'
+import { type SetupDependencies, say } from './askUntilSaved'
 import { createConnectMcpServer } from './mcp/connectMcpServer'
 import { newMcpCard, savedMcpCard } from './mcp/mcpCard'
 import type { SaveTarget } from './outcomeWords'
@@ -30,8 +30,8 @@ export const createConnectionSetup = (dependencies: SetupDependencies) => {
     const answer = await unlessStopped(state, lookup)
     if (!answer) return ''
     if (!answer.ok) {
-      const text = `I couldn't open ${name}: ${answer.error || 'it is not available.'}`
-      await invoke(IPC.Conversations.AppendMessage, { conversationId, role: 'assistant', text })
+      const why = answer.error || 'it is not available.'
+      await say(invoke, conversationId, `I couldn't open ${name}: ${why}`)
       return ''
     }
     const { ref, target, targetLabel, type, def } = answer

@@ -38,7 +38,7 @@ const operationRow = (
   { label, detail, isCode, enabled, effect }: CardOperation,
   choose: (choices: Partial<Choices>) => void,
 ) => html`
-  <div class="row operation">
+  <div class="row">
     <label class="line grow">
       <input
         class="check"

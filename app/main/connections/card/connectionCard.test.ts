@@ -147,9 +147,11 @@ test('a sign-in of a card serves the server and the account that it was made for
   const account = await getAccount()
   const list = { url, auth: 'oauth', authParam: null, key: null, ref: null, previous: null }
   const elsewhere = url.replace('127.0.0.1', 'localhost')
-  expect(await fetchTools(account, { ...list, url: elsewhere, signInId })).toEqual(EXPIRED)
-  expect(await fetchTools({ ...account, owner: 'bob' }, { ...list, signInId })).toEqual(EXPIRED)
-  expect(await fetchTools(account, { ...list, signInId: 'unknown' })).toEqual(EXPIRED)
+  expect(await fetchTools(account, { ...list, url: elsewhere, signInId })).toMatchObject(EXPIRED)
+  expect(await fetchTools({ ...account, owner: 'bob' }, { ...list, signInId })).toMatchObject(
+    EXPIRED,
+  )
+  expect(await fetchTools(account, { ...list, signInId: 'unknown' })).toMatchObject(EXPIRED)
   expect(await save({ type: 'mcp', def: notesDraft, signInId })).toEqual(EXPIRED)
   expect(await save({ type: 'api', def: { ...todoDraft, api_base_url: url }, signInId })).toEqual(
     EXPIRED,

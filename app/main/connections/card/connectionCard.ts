@@ -37,7 +37,7 @@ export const createConnectionCard = (dependencies: Dependencies) => {
     if (!signInId) return connectors.fetchMcpTools({ url, key, previous, ...auth })
     const server = { kind: 'mcp' as const, host: hostOf(url) }
     const signIn = parts.heldSignIns.find(signInId, account.owner, server)
-    if (!signIn) return SIGN_IN_EXPIRED
+    if (!signIn) return { ...SIGN_IN_EXPIRED, kind: 'auth', needsKey: true }
     const token = { auth: 'oauth', authParam: null, key: signIn.accessToken }
     return connectors.fetchMcpTools({ url, previous, ...token })
   }

@@ -9,21 +9,13 @@ import {
   workButton,
 } from '../cardFields'
 import { keyHowLabel } from '../connectionWords'
-import type { Choices, OperationLists } from '../operationList'
+import type { OperationLists } from '../operationList'
 import type { SaveTarget } from '../outcomeWords'
+import type { ApiActs } from './apiActs'
 import { type ApiCard, type ApiPart, partName } from './apiCard'
 import { apiCardHosts, calledAddresses, takesKey } from './apiHosts'
 
-type Acts = {
-  targets: SaveTarget[]
-  operationList: OperationLists
-  change: (changes: Partial<ApiCard>) => void
-  /** For an operation of a part, by their places. */
-  choose: (part: number, operation: number, choices: Partial<Choices>) => void
-  tryIt: () => void
-  /** With what the user has asked for. */
-  draftAgain: () => void
-}
+type Acts = ApiActs & { targets: SaveTarget[]; operationList: OperationLists }
 
 export const apiCardBody = (card: ApiCard, acts: Acts) => {
   const { draft, parts, name, description, baseUrl, key } = card
@@ -56,7 +48,7 @@ export const apiCardBody = (card: ApiCard, acts: Acts) => {
           : nothing
       }
       <div class="line">
-        ${workButton('Try it', 'Trying…', card.isTrying, acts.tryIt)}
+        ${workButton('Try it', acts.tryIt, card.isTrying && 'Trying…')}
         <span class="grow"></span>
         ${targetSelect(acts.targets, card.target, (target) => change({ target }))}
       </div>
@@ -113,5 +105,5 @@ const correctionRow = ({ correction, isDrafting }: ApiCard, { change, draftAgain
         if (key === 'Enter' && !isComposing && !repeat) draftAgain()
       }}
     >
-    ${workButton('Draft again', 'Drafting…', isDrafting, draftAgain)}
+    ${workButton('Draft again', draftAgain, isDrafting && 'Drafting…')}
   </div>`

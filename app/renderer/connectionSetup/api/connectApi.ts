@@ -3,13 +3,12 @@ import { createAskUntilSaved, type Setup, type SetupDependencies } from '../askU
 import { namesText } from '../connectionWords'
 import { createOperationLists } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { type ApiCard, drafted, newApiCard, partName, type Sources, withChoices } from './apiCard'
+import { createApiActs } from './apiActs'
+import { type ApiCard, newApiCard, partName, type Sources } from './apiCard'
 import { apiCardBody } from './apiCardBody'
-import { apiCardPrevious } from './apiDefinition'
 import { lacksKey } from './apiHosts'
 import { createDrafting } from './drafting'
 import { apiCardPartsToSave, saveApi } from './saveApi'
-import { tryApi } from './tryApi'
 
 type Wanted = Setup & { sources: Sources; existing?: ApiCard['existing'] }
 
@@ -25,40 +24,15 @@ export const createConnectApi = (dependencies: SetupDependencies) => {
     if (!first) return ''
 
     const card = signal(newApiCard(first, { ...sources, existing, target: targets[0]?.id ?? '' }))
-    const change = (changes: Partial<ApiCard>) => {
-      card.value = { ...card.value, ...changes }
-    }
     const operationList = createOperationLists()
-    const acts = {
-      targets,
-      operationList,
-      change,
-      choose: (part: number, operation: number, choices: object) =>
-        change({ parts: withChoices(card.value.parts, [part, operation], choices) }),
-      tryIt: async () => {
-        change({ isTrying: true })
-        const tried = await tryApi(card.value, invoke)
-        change({ tried, isTrying: false })
-      },
-      draftAgain: async () => {
-        const { correction, corrections, isDrafting } = card.value
-        const wanted = correction.trim()
-        if (!wanted || isDrafting) return
-        change({ corrections: [...corrections, wanted], correction: '', isDrafting: true })
-        const answer = await draft(card.value, apiCardPrevious(card.value))
-        const outcome = answer.ok
-          ? { ...drafted(answer.draft), error: '' }
-          : { error: connectorError(answer) }
-        change({ ...outcome, isDrafting: false })
-      },
-    }
+    const acts = { ...createApiActs(card, { draft, invoke }), targets, operationList }
 
     const save = async () => {
       const shown = card.value
-      if (lacksKey(shown)) return { error: NO_KEY }
+      const parts = apiCardPartsToSave(shown)
+      if (parts.length > 0 && lacksKey(shown)) return { error: NO_KEY }
       const answer = await saveApi(shown, invoke)
       if (!answer.ok) return { error: connectorError(answer) }
-      const parts = apiCardPartsToSave(shown)
       return {
         names: namesText(parts.map((part) => partName(shown, part))),
         isChange: existing !== undefined && parts.length === 1,
@@ -74,7 +48,7 @@ export const createConnectApi = (dependencies: SetupDependencies) => {
         body: () => apiCardBody(card.value, acts),
       }),
       save,
-      showError: (error) => change({ error }),
+      showError: (error) => acts.change({ error }),
     })
   }
 }

@@ -6,6 +6,8 @@ import { type SetupDependencies, yesOrNotNow } from '../askUntilSaved'
 import { connectorError } from '../outcomeWords'
 import type { Sources } from './apiCard'
 
+export type Drafting = ReturnType<typeof createDrafting>
+
 /** Has the service read about an API and draft its definition, which takes up to some minutes. */
 export const createDrafting = ({ state, promptDecision, invoke }: SetupDependencies) => {
   /** With `previous`, the corrections are for that definition. */

@@ -56,6 +56,6 @@ const waitingForBrowser = ({ cancelSignIn }: Acts) => html`
 const connectButton = (card: McpCard, { connect, signIn }: Acts) => {
   const label = toolsOf(card) ? 'Connect again' : 'Connect'
   return hasToSignIn(card)
-    ? workButton(`Sign in to ${hostOf(card.url) || 'the server'}`, '', false, signIn)
-    : workButton(label, 'Connecting…', card.isConnecting, connect)
+    ? workButton(`Sign in to ${hostOf(card.url) || 'the server'}`, signIn)
+    : workButton(label, connect, card.isConnecting && 'Connecting…')
 }

@@ -1,6 +1,6 @@
 import { hostOf } from '../../../shared/address'
 import type { ToolList, ToolListFailure } from '../../../shared/records/toolList'
-import { signInOf } from './mcpAccess'
+import { signInOf, toolsOf } from './mcpAccess'
 import { type McpCard, mcpCardTool } from './mcpCard'
 
 const MAX_DESCRIPTION_CHARS = 600
@@ -9,11 +9,17 @@ type Listing = Extract<ToolList, { ok: true }>
 
 /** What the card shows once the server at this address has listed its tools. */
 export const afterListing = (
-  { name, description, existing }: McpCard,
+  card: McpCard,
   url: string,
   { tools, protocolVersion }: Listing,
 ): Partial<McpCard> => {
-  const cardTools = tools.map(mcpCardTool)
+  const { name, description, existing } = card
+  // What the user has chosen while the server was asked.
+  const known = card.url === url ? (toolsOf(card) ?? []) : []
+  const cardTools = tools.map(mcpCardTool).map((tool) => {
+    const { enabled, effect } = known.find(({ label }) => label === tool.label) ?? tool
+    return { ...tool, enabled, effect }
+  })
   const whatItDoes = cardTools.map(({ label, detail }) => detail || label).join('; ')
   return {
     listed: { url, tools: cardTools, protocolVersion },
