@@ -39,7 +39,7 @@ export const stopWaiting = (state: Pick<Turn, 'card' | 'giveUp'>) => {
 }
 
 /**
- * Ends a turn that waits for the user, or for what they can do without. Answers whether the open chat may be left:
+ * Ends a turn that waits for the user, or for an answer that takes long. Answers whether the open chat may be left:
  * not while the agent works for it.
  */
 export const readyToLeaveChat = async (state: Turn) => {

@@ -3,6 +3,7 @@ import { nothing, render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import type { DesktopAgent } from '../../../shared/ipc'
 import { drawAround } from '../../keyboard/drawAround'
+import { isTextField } from '../../keyboard/whoHasIt'
 import type { PageState } from '../../pageState'
 import type { AskingCard } from './askingCard'
 import { createFactsCard } from './factsCard'
@@ -37,7 +38,13 @@ export const createAfterRunCards = (
       if (feedback) cards.feedback ??= createFeedbackCard(chatId, invoke)
     }
     const list = [cards.facts, cards.skill, cards.feedback].map((card) => card?.() ?? nothing)
-    drawAround(place, () => render(keyed(cards, list), place))
+    const card = document.activeElement?.closest('.ask') ?? place
+    drawAround(card, () => render(keyed(cards, list), place))
+  })
+  place.addEventListener('keydown', (event) => {
+    const isPress = event.key === ' ' || event.key === 'Enter'
+    // A held key was pressed for the question before.
+    if (isPress && event.repeat && !isTextField(event.target)) event.preventDefault()
   })
   return place
 }

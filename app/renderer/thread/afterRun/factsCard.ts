@@ -30,7 +30,7 @@ export const createFactsCard = (
         <strong>Remembered these - keep?</strong>
         ${facts.map(
           ({ id, text }) => html`
-            <label class="line fact">
+            <label class="line">
               <input
                 class="check"
                 type="checkbox"
@@ -41,7 +41,8 @@ export const createFactsCard = (
             </label>`,
         )}
         <p class="small muted">Velmo noted these while working. Nothing is saved unless you keep it.</p>
-        <div class="line last">
+        <div class="line">
+          <span class="grow"></span>
           ${buttons([
             { label: 'Discard all', onClick: () => commit([]) },
             { label: 'Keep', onClick: keep, isPrimary: true },

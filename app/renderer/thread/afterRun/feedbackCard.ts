@@ -90,7 +90,8 @@ export const createFeedbackCard = (conversationId: string, invoke: DesktopAgent[
           passwords or the text of your messages).
         </span>
       </label>
-      <div class="line last">
+      <div class="line">
+        <span class="grow"></span>
         ${buttons([{ label: 'Submit feedback', onClick: submit, isPrimary: true, isDisabled: !reason }])}
       </div>`
   }

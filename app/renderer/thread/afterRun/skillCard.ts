@@ -35,10 +35,11 @@ export const createSkillCard = (
           <span class="small muted">${skill_description}</span>
         </div>
         <details>
-          <summary>${skill_pitfall ? 'Instructions & pitfalls' : 'Instructions'}</summary>
+          <summary class="small muted">${skill_pitfall ? 'Instructions & pitfalls' : 'Instructions'}</summary>
           <p class="text">${skill_workflow}${skill_pitfall ? `\n\nPitfalls: ${skill_pitfall}` : ''}</p>
         </details>
-        <div class="line last">
+        <div class="line">
+          <span class="grow"></span>
           ${buttons([
             { label: 'No thanks', onClick: dismiss },
             {
