@@ -11,7 +11,7 @@ import type {
   ToolListRequest,
   Trial,
 } from './records/connections'
-import type { ApiDraft } from './records/connectorDraft'
+import type { ApiDraft, DraftedApi } from './records/connectorDraft'
 import type { Conversation, ConversationEntry, Message } from './records/conversation'
 import type { Credential, LoginDraft, Pin } from './records/credential'
 import type { OverlayMove, OverlayRunState } from './records/overlayRunState'
@@ -138,7 +138,9 @@ export const IPC = {
   },
   Connectors: {
     List: request<void, ConnectionsView>('connectors:list'),
-    Draft: request<DraftRequest, { ok: true; draft: object } | ServiceFailure>('connectors:draft'),
+    Draft: request<DraftRequest, { ok: true; draft: DraftedApi } | ServiceFailure>(
+      'connectors:draft',
+    ),
     TryDraft: request<{ def: ApiDraft; key: string | null }, Trial>('connectors:tryDraft'),
     FetchTools: request<ToolListRequest, ToolList>('connectors:fetchTools'),
     Save: request<ConnectionToSave, SavedConnection | ServiceFailure>('connectors:save'),

@@ -1,11 +1,14 @@
 import { handleAccount } from '../main/handlers/account'
 import { handleChats } from '../main/handlers/chats'
+import { handleConnections } from '../main/handlers/connections'
 import { handleMemory } from '../main/handlers/memory'
 import { handleOverlay } from '../main/handlers/overlay'
 import { handleProjects } from '../main/handlers/projects'
 import { handleSchedules } from '../main/handlers/schedules'
 import { handleSettings } from '../main/handlers/settings'
+import { handleSkills } from '../main/handlers/skills'
 import { createAccount } from '../main/program/account'
+import { createConnections } from '../main/program/connections'
 import { createSchedules } from '../main/program/schedules'
 import { createService } from '../main/program/service'
 import { createShell } from '../main/program/shell'
@@ -37,10 +40,13 @@ export const startMainPage = async (started?: TestPlatform) => {
     isAgentBusy: () => false,
     isAwaitingTopUp: () => false,
   })
+  const connections = createConnections({ platform, stores, shell, service })
   const account = createAccount({ platform, stores, shell, service, schedules })
   handleSettings(platform, shell, stores)
   handleChats(shell, stores, service)
   handleMemory(shell, stores)
+  handleSkills(shell, stores, service, account)
+  handleConnections(shell, stores, service, connections, account)
   handleAccount(shell, account, service)
   handleProjects(shell, service, schedules, account, { isDriving: () => false })
   handleSchedules(platform.app, shell, schedules, account)
@@ -64,6 +70,7 @@ export const startMainPage = async (started?: TestPlatform) => {
     desktop,
     stores,
     shell,
+    connectors: connections.connectors,
     scheduler: schedules.scheduler,
     /** Once what the chats and settings should hold is there. */
     open: async () => {

@@ -1,9 +1,9 @@
+import { hostOf, ownServerUrl } from '../../shared/address'
+import { shortSummary, textOf } from '../../shared/definitions'
 import { isRecord } from '../../shared/isRecord'
 import { qualifiedName, withoutLineBreaks } from '../projects/projectNames'
 import type { ApiSummary, McpSummary } from '../projects/projectsCache'
-import { hostOf, ownServerUrl } from './address'
 import type { ApiConnection, ConnectionBase, McpConnection, OperationSummary } from './connection'
-import { shortSummary, textOf } from './definitions'
 import { enabledToolOperations } from './mcp/toolOperations'
 import { apiOperations } from './webApi/apiOperations'
 

@@ -67,7 +67,7 @@ export const createConnectorsController = ({
   const signIns = createSavedSignIns({ credentials, keys, debug })
   const { saveSignIn, signOut, forgetKey } = signIns
   const { headersFor } = createServerHeaders({ signIns, keys, debug })
-  const { listMcpTools, fetchMcpTools } = createToolLists({ appVersion })
+  const toolLists = createToolLists({ appVersion })
   const calls = createConnectionCalls({ userDataPath, keys, headersFor, appVersion, debug })
 
   /** Where the key may go is read from the connection as it is saved. */
@@ -90,11 +90,11 @@ export const createConnectorsController = ({
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,
     saveKeyByRef,
-    fetchMcpTools,
+    fetchMcpTools: toolLists.fetchMcpTools,
     signIn: createServerSignIn({ file, openExternal, debug }),
     saveSignIn,
     signOut,
-    ...createSavedToolLists({ lists, keys, headersFor, listMcpTools, projects, debug }),
+    ...createSavedToolLists({ ...toolLists, lists, keys, headersFor, projects, debug }),
     ...createEditableDefinition({ ...projects, file, lists }),
     ...calls,
     ...createTrials({ ...calls, debug }),

@@ -103,9 +103,8 @@ const cases: Case[] = [
     call: 'POST /api/connectors/draft',
     ask: ({ draftConnector }) => draftConnector(draft),
     sent: draft,
-    answer: { api_name: 'Mail', more: [] },
-    result: { draft: { api_name: 'Mail', more: [] } },
-    ofNothing: { ok: true, draft: {} },
+    answer: { api_name: 'Mail', api_base_url: null, api_spec: {} },
+    result: { draft: expect.objectContaining({ api_name: 'Mail', api_base_url: '', more: [] }) },
   },
   {
     call: 'POST /api/projects/p%201/apis',

@@ -65,9 +65,11 @@ test.each([
   await dialog("You're out of credits").getByText('Add credits to keep Velmo working.').waitFor()
   await use('button', 'Add credits')
   await waitForWindow('Credits')
-  await type('Return')
-  await waitForWindow('Checkout')
-  await type('Return')
+  await actUntil(
+    'the credits are paid',
+    () => type('Return'),
+    () => account?.balanceUsd,
+  )
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await type('Escape')
   await waitForWindow('VelmoLink')

@@ -1,4 +1,4 @@
-import type { AgentStep, PausedPlanning, Pending } from '../../shared/records/agentStep'
+import type { AgentStep, PauseCard, PausedPlanning, Pending } from '../../shared/records/agentStep'
 
 type Note = { note: string }
 /** What the user can say yes to on each card. All can be declined too. */
@@ -23,16 +23,19 @@ export type CardKind = keyof Answers
 /** What goes on, or what ends it. Planning that was stopped has left nothing in its chat to end. */
 export type Decision = { next: AgentStep } | { decline: AgentStep | null; status: string }
 
-/** Which card asks for what a step has ended on. A login comes first, and a Stop after other questions. */
+/** Which card asks for what a step has ended on. */
 export const approvalCardFor = (pending: Pending): CardKind => {
   if (pending.kind === 'needsPlanApproval') return 'plan'
-  if (pending.kind === 'planningStopped') return 'planningStopped'
-  if (pending.credentialDestination) return 'credentialDestination'
-  if (pending.credentialRequest) return 'credentialRequest'
-  if (pending.userActionRequest) return 'userAction'
-  if (pending.connectorApproval) return 'connector'
-  if (pending.stoppedByUser) return 'stopped'
-  return pending.capContinue ? 'capContinue' : 'safety'
+  return pending.kind === 'planningStopped' ? 'planningStopped' : pauseCardFor(pending)
+}
+/** Of a paused run. A login comes first, and a Stop after other questions. */
+export const pauseCardFor = (pause: PauseCard): Exclude<CardKind, 'plan' | 'planningStopped'> => {
+  if (pause.credentialDestination) return 'credentialDestination'
+  if (pause.credentialRequest) return 'credentialRequest'
+  if (pause.userActionRequest) return 'userAction'
+  if (pause.connectorApproval) return 'connector'
+  if (pause.stoppedByUser) return 'stopped'
+  return pause.capContinue ? 'capContinue' : 'safety'
 }
 
 /** Of a card that takes words too. They count more than the option that they came with. */

@@ -15,9 +15,9 @@ const fullCard = (card: Card, showsKeys: boolean) => {
   return html`
     <div class="decision-head">
       ${mascot('idle', 24)}
-      <div class="grow">
+      <div class="decision-words">
         <h2 class="decision-title" id="decisionTitle">${title}</h2>
-        ${goal ? html`<p class="small muted truncate">${goal}</p>` : nothing}
+        ${goal ? html`<p class="small muted">${goal}</p>` : nothing}
       </div>
       ${showsKeys ? keyHint('↑', '↓') : nothing}
     </div>

@@ -1,7 +1,8 @@
 import type { PauseCard, Pending } from '../../shared/records/agentStep'
 import type { Plan } from '../../shared/records/plan'
 import type { PageSettingsActs } from '../settings/pageSettings'
-import { type Answers, approvalCardFor, type CardKind, cardAnswer } from './approvalDispatch'
+import { type Answers, type CardKind, cardAnswer, pauseCardFor } from './approvalDispatch'
+import type { createConnectorCards } from './connectorCards'
 import {
   capQuestion,
   destinationQuestion,
@@ -16,16 +17,22 @@ import type { Question } from './question'
 
 type Dependencies = {
   promptDecision: PromptDecision
+  promptConnectorApproval: ReturnType<typeof createConnectorCards>
   persistSetting: PageSettingsActs['persistSetting']
 }
 /** With null the user has declined. */
 type Answered = Promise<Answers[CardKind] | null>
-type PauseCards = Partial<Record<CardKind, (pause: PauseCard, isAutonomous: boolean) => Answered>>
+type PauseCards = Record<
+  ReturnType<typeof pauseCardFor>,
+  (pause: PauseCard, isAutonomous: boolean) => Answered
+>
 
 export type Cards = ReturnType<typeof createCards>
 
 /** The cards for all that the agent may wait for. */
-export const createCards = ({ promptDecision, persistSetting }: Dependencies) => {
+export const createCards = (dependencies: Dependencies) => {
+  const { promptDecision, promptConnectorApproval, persistSetting } = dependencies
+
   const pick = async <Value>(question: Question<Value | false>) =>
     (await promptDecision(question)).picked || null
 
@@ -50,18 +57,18 @@ export const createCards = ({ promptDecision, persistSetting }: Dependencies) =>
     credentialRequest: (pause) => pickOrWrite(signInQuestion(pause.credentialRequest?.service)),
     userAction: ({ userActionRequest: asked }) =>
       pickOrWrite(yourTurnQuestion(asked?.action, asked?.choices)),
+    connector: async ({ connectorApproval: call }) => (call ? promptConnectorApproval(call) : null),
     stopped: ({ outOfCredits }, isAutonomous) =>
       pickOrWrite(stoppedQuestion(Boolean(outOfCredits), isAutonomous)),
     capContinue: () => pickOrWrite(capQuestion()),
     safety: ({ actions, safetyChecks }) => pick(safetyQuestion(actions, safetyChecks)),
   }
 
-  /** Undefined where there is no card for it. */
-  return (pending: Pending, isAutonomous: boolean): Answered | undefined => {
+  return (pending: Pending, isAutonomous: boolean): Answered => {
     if (pending.kind === 'needsPlanApproval') return askForPlan(pending.plan)
     if (pending.kind === 'planningStopped') {
       return pickOrWrite(stoppedQuestion(Boolean(pending.outOfCredits), isAutonomous))
     }
-    return PAUSE_CARDS[approvalCardFor(pending)]?.(pending, isAutonomous)
+    return PAUSE_CARDS[pauseCardFor(pending)](pending, isAutonomous)
   }
 }

@@ -3,7 +3,7 @@ import type { HeldAction } from '../../shared/records/agentStep'
 import { describeAction } from './describeAction'
 import type { Option, Question } from './question'
 
-const END_RUN = { value: false, label: 'End run', kind: 'danger', isEscape: true } as const
+export const END_RUN = { value: false, label: 'End run', kind: 'danger', isEscape: true } as const
 const goOn = (label: string) => ({ value: true, label, kind: 'primary', isDefault: true }) as const
 
 const TELL_VELMO = {

@@ -1,3 +1,6 @@
+/** A screen reader tells where the keyboard has gone only after it has noticed that its last place is gone. */
+export const GONE_MS = 50
+
 /** A dialog, a menu, a lock or another page lies over the chat: no key is meant for what is below. */
 export const isCovered = () =>
   document.querySelector('dialog:modal, :popover-open, #appRoot[inert], .page-view') !== null

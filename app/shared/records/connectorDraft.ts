@@ -20,6 +20,20 @@ export const ApiDraftSchema = z.object({
 })
 export type ApiDraft = z.infer<typeof ApiDraftSchema>
 
+/** What the service has drafted from the documentation of an API. */
+export const DraftedApiSchema = ApiDraftSchema.extend({
+  api_spec: z.looseObject({}),
+  /** Where all its calls go to one address, each is a connection of its own: those after the first. */
+  more: z.array(ApiDraftSchema.pick({ api_name: true, api_spec: true })).catch([]),
+  /** "import" where the API has published the definition itself. */
+  source: text,
+  /** The pages that it was made from. */
+  read: z.array(z.unknown()).catch([]),
+  /** What the model was not sure about. */
+  questions: z.array(z.string()).catch([]),
+})
+export type DraftedApi = z.infer<typeof DraftedApiSchema>
+
 /** The same for an MCP server. */
 export const McpDraftSchema = z.object({
   mcp_server_name: text,

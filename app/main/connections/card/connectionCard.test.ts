@@ -122,6 +122,23 @@ test('a card saves a server into a project, and later what has changed', async (
   })
 })
 
+test('what was saved for a server is not used at another address', async () => {
+  const { url } = await startOpenServer()
+  const { url: elsewhere } = await startOpenServer()
+  const { save, fetchTools, getAccount } = await openCard()
+  const def = { ...notesDraft, mcp_server_url: url, mcp_server_auth: 'bearer' }
+  const { ref } = expectSaved(await save({ type: 'mcp', def, key: 'saved-key' }))
+  const list = { ref, auth: 'none', authParam: null, key: null, signInId: null, previous: null }
+  const account = await getAccount()
+  expect(await fetchTools(account, { ...list, url })).toMatchObject({
+    tools: [{ name: 'saved_key' }, {}],
+  })
+  expect(await fetchTools(account, { ...list, url: elsewhere })).toMatchObject({
+    kind: 'auth',
+    signIn: true,
+  })
+})
+
 test('a sign-in of a card serves the server and the account that it was made for', async () => {
   const { url } = await startOpenServer()
   const { signIn, save, fetchTools, getAccount, showMainWindow } = await openCard()
@@ -130,9 +147,11 @@ test('a sign-in of a card serves the server and the account that it was made for
   const account = await getAccount()
   const list = { url, auth: 'oauth', authParam: null, key: null, ref: null, previous: null }
   const elsewhere = url.replace('127.0.0.1', 'localhost')
-  expect(await fetchTools(account, { ...list, url: elsewhere, signInId })).toEqual(EXPIRED)
-  expect(await fetchTools({ ...account, owner: 'bob' }, { ...list, signInId })).toEqual(EXPIRED)
-  expect(await fetchTools(account, { ...list, signInId: 'unknown' })).toEqual(EXPIRED)
+  expect(await fetchTools(account, { ...list, url: elsewhere, signInId })).toMatchObject(EXPIRED)
+  expect(await fetchTools({ ...account, owner: 'bob' }, { ...list, signInId })).toMatchObject(
+    EXPIRED,
+  )
+  expect(await fetchTools(account, { ...list, signInId: 'unknown' })).toMatchObject(EXPIRED)
   expect(await save({ type: 'mcp', def: notesDraft, signInId })).toEqual(EXPIRED)
   expect(await save({ type: 'api', def: { ...todoDraft, api_base_url: url }, signInId })).toEqual(
     EXPIRED,

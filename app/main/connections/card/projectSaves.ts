@@ -1,7 +1,7 @@
+import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { ListedConnection } from '../connection'
-import { isEnabled } from '../definitions'
 import { toolsOf } from '../mcp/toolOperations'
 
 type Dependencies = {

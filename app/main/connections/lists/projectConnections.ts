@@ -1,8 +1,8 @@
+import { textOf } from '../../../shared/definitions'
 import { projectLabels, qualifiedName } from '../../projects/projectNames'
 import type { Project, ProjectsCache } from '../../projects/projectsCache'
 import type { ListedConnection } from '../connection'
 import { fromApiSummary, fromMcpSummary, OWN_LABEL } from '../connectionRecords'
-import { textOf } from '../definitions'
 
 /** The connections of projects, as the cache knows them. */
 export const projectConnections = (cache: ProjectsCache | null, projects: Project[]) => {

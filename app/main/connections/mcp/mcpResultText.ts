@@ -1,6 +1,6 @@
+import { textOf } from '../../../shared/definitions'
 import { asRecord, isRecord } from '../../../shared/isRecord'
 import { answerText } from '../calls/answerText'
-import { textOf } from '../definitions'
 
 /** What a model is told of the result of a tool, which may hold anything at any place. */
 export const mcpResultText = (label: string, result: unknown, keys: string[] = []) => {

@@ -1,14 +1,8 @@
+import { effectOf, isEnabled, shortSummary, textOf } from '../../../shared/definitions'
 import { isRecord } from '../../../shared/isRecord'
 import { shortLine } from '../../../shared/oneLine'
 import { withoutLineBreaks } from '../../projects/projectNames'
-import {
-  effectOf,
-  isEnabled,
-  isNestedTooDeeply,
-  SUMMARY_MAX,
-  shortSummary,
-  textOf,
-} from '../definitions'
+import { isNestedTooDeeply, SUMMARY_MAX } from '../definitions'
 
 export type ToolOperation = {
   /** The tool's name. */

@@ -1,6 +1,6 @@
+import { effectOf, isEnabled, textOf } from '../../../shared/definitions'
 import { isRecord } from '../../../shared/isRecord'
 import type { ToolSnapshot } from '../../../shared/records/toolList'
-import { effectOf, isEnabled, textOf } from '../definitions'
 import { type Tool, toolsOf } from './toolOperations'
 
 /** Models know tools by such names only. */

@@ -1,3 +1,4 @@
+import { ownServerUrl } from '../../../shared/address'
 import {
   type ApiDraft,
   ApiDraftSchema,
@@ -5,7 +6,6 @@ import {
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
-import { ownServerUrl } from '../address'
 import { enabledToolOperations } from '../mcp/toolOperations'
 import { apiOperations } from '../webApi/apiOperations'
 import type { SavedApi, SavedMcp } from './connectorsFile'

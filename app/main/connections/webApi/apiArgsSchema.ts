@@ -1,6 +1,6 @@
+import { textOf } from '../../../shared/definitions'
 import { asRecord, isRecord } from '../../../shared/isRecord'
 import type { Auth } from '../auth'
-import { textOf } from '../definitions'
 import { propertiesOf, requiredOf, type Schema } from '../jsonSchema'
 import type { ApiOperation, Parameter } from './apiOperations'
 import { type FileField, fileFields } from './fileFields'

@@ -1,5 +1,5 @@
+import { textOf } from '../../../shared/definitions'
 import { asRecord } from '../../../shared/isRecord'
-import { textOf } from '../definitions'
 import { propertiesOf } from '../jsonSchema'
 import type { ApiOperation } from './apiOperations'
 import { requestBody } from './requestBody'

@@ -1,7 +1,7 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import { isAbsolute, relative, sep } from 'node:path'
-import { textOf } from '../definitions'
+import { textOf } from '../../../shared/definitions'
 
 /** The largest that a call can send. */
 const MAX_FILE_BYTES = 25_000_000

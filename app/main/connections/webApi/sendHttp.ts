@@ -1,6 +1,6 @@
+import { hostOf } from '../../../shared/address'
 import { send } from '../../platform/webRequest'
 import { noAnswerCause } from '../../state/netError'
-import { hostOf } from '../address'
 import type { ApiRequest } from './request/buildApiRequest'
 
 const MAX_REDIRECTS = 3

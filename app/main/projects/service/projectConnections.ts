@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { DraftedApiSchema } from '../../../shared/records/connectorDraft'
 import { type AskService, listOf } from './askService'
 
 /** Reading documentation and drafting from it is a model's work. */
@@ -17,7 +18,7 @@ const ROW_SCHEMAS: Record<Kind, z.ZodType<{ row: Record<string, unknown> }>> = {
   api: OneApiSchema.transform(({ api }) => ({ row: api })),
   mcp: OneMcpSchema.transform(({ mcp_server }) => ({ row: mcp_server })),
 }
-const DraftSchema = z.looseObject({}).transform((draft) => ({ draft }))
+const DraftSchema = DraftedApiSchema.transform((draft) => ({ draft }))
 
 type DraftRequest = {
   name: string

@@ -66,9 +66,9 @@ export const connectionRoutes = ({ projects, items }: Dependencies): ApiRoutes =
         mcp_servers: readUsable('mcp_server', call, wanted.mcp_server_ids),
       }
     },
-    'POST /api/connectors/draft': ({ account, body }) => {
+    'POST /api/connectors/draft': async ({ account, body }) => {
       if (account.balanceUsd <= 0) refuse(402, 'insufficient_credits')
-      const draft = draftApi(body)
+      const draft = await draftApi(body)
       account.balanceUsd -= DRAFT_USD
       return draft
     },

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { looksLikeSecret } from '../../../main/state/secretPatterns'
+import { documentedOperations } from '../../../shared/documentedOperations'
 import { check } from '../check'
 import { refuse } from '../http'
 
@@ -11,8 +12,8 @@ const DraftRequest = z.object({
   previous: z.looseObject({}).nullish(),
 })
 
-/** What a model might make of an API's documentation. This one has read nothing. */
-export const draftApi = (body: unknown) => {
+/** What a model might make of an API's documentation. This one reads only OpenAPI documents on this computer. */
+export const draftApi = async (body: unknown) => {
   const { name, urls, notes, corrections, previous } = check(DraftRequest, body)
   if (looksLikeSecret(notes)) refuse(400, 'connector_notes_secret')
   if (!urls.length && !notes && !previous) refuse(400, 'draft_needs_source')
@@ -22,13 +23,18 @@ export const draftApi = (body: unknown) => {
     return { ...previous, api_description, ...source }
   }
   const [first = ''] = urls
-  return {
+  const draft = {
     api_name: name,
     api_description: notes || `Use it for all that is in ${name}.`,
     api_base_url: URL.canParse(first) ? new URL(first).origin : '',
     api_auth: 'bearer',
     api_auth_param: null,
     api_auth_help: `Settings of ${name}, under "API"`,
+    ...source,
+  }
+  if (first.startsWith('http://127.0.0.1')) return { ...draft, ...(await importedFrom(first)) }
+  return {
+    ...draft,
     api_spec: {
       openapi: '3.1.0',
       info: { title: name, version: '1' },
@@ -39,8 +45,17 @@ export const draftApi = (body: unknown) => {
         },
       },
     },
-    ...source,
   }
+}
+
+/** What the API has published itself. */
+const importedFrom = async (url: string) => {
+  const api_spec = await (await fetch(url)).json()
+  for (const { method, definition } of documentedOperations(api_spec)) {
+    definition['x-velmo-effect'] = method === 'GET' ? 'read' : 'write'
+    definition['x-velmo-enabled'] = true
+  }
+  return { api_base_url: api_spec.servers[0].url, api_spec, source: 'import' }
 }
 const operation = (operationId: string, summary: string, effect: 'read' | 'write') => ({
   operationId,

@@ -38,7 +38,7 @@ export const createApi = ({ stores, address, modelsAddress }: Dependencies) => {
     const account = keys.find(apiKey) ?? refuse(401, 'unauthorized')
     if (request.path.startsWith('/v1/')) return askModel(modelsAddress, account, request)
     const { handler, ids } = findRoute(routes, request) ?? refuse(404, 'not_found')
-    return { json: handler({ account, apiKey, ids, body: request.body }) }
+    return { json: await handler({ account, apiKey, ids, body: request.body }) }
   }
   return (request: ReceivedRequest): Promise<Answer> =>
     answer(request).catch((error) => {

@@ -1,6 +1,6 @@
+import { hostOf } from '../../../../shared/address'
 import { unlessAborted } from '../../../platform/untilAborted'
 import type { Debug } from '../../../state/debugLog'
-import { hostOf } from '../../address'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import { discover } from './discovery'
 import { signIn } from './mcpOAuth'

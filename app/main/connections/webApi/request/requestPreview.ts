@@ -14,11 +14,13 @@ export const requestPreview = (
   const isForm = body instanceof FormData
   if (isForm) shown.push(['content-type', 'multipart/form-data'])
   const text = isForm ? JSON.stringify(fieldsOf(body)) : body
+  const whole = text === null ? '' : masked(text)
   return {
     method,
     url: masked(url),
     headers: Object.fromEntries(shown.map(([name, value]) => [name, masked(value)])),
-    body: text === null ? null : masked(text).slice(0, MAX_BODY_CHARS),
+    body: text === null ? null : whole.slice(0, MAX_BODY_CHARS),
+    ...(whole.length > MAX_BODY_CHARS && { isCut: true }),
   }
 }
 

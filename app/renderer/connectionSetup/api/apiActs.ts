@@ -1,0 +1,40 @@
+import type { Signal } from '@preact/signals-core'
+import type { DesktopAgent } from '../../../shared/ipc'
+import type { Choices } from '../operationList'
+import { connectorError } from '../outcomeWords'
+import { type ApiCard, drafted, withChoices } from './apiCard'
+import { apiCardPrevious } from './apiDefinition'
+import type { Drafting } from './drafting'
+import { tryApi } from './tryApi'
+
+type Dependencies = Pick<Drafting, 'draft'> & { invoke: DesktopAgent['invoke'] }
+export type ApiActs = ReturnType<typeof createApiActs>
+
+/** What the user does on the card for a web API. Until an answer comes, the card may have changed. */
+export const createApiActs = (card: Signal<ApiCard>, { draft, invoke }: Dependencies) => {
+  const change = (changes: Partial<ApiCard>) => {
+    card.value = { ...card.value, ...changes }
+  }
+  /** For an operation of a part, by their places. */
+  const choose = (part: number, operation: number, choices: Partial<Choices>) =>
+    change({ parts: withChoices(card.value.parts, [part, operation], choices) })
+
+  const tryIt = async () => {
+    change({ isTrying: true })
+    const tried = await tryApi(card.value, invoke)
+    change({ tried, isTrying: false })
+  }
+  /** With what the user has asked for. */
+  const draftAgain = async () => {
+    const { correction, corrections, isDrafting } = card.value
+    const wanted = correction.trim()
+    if (!wanted || isDrafting) return
+    change({ corrections: [...corrections, wanted], correction: '', isDrafting: true })
+    const answer = await draft(card.value, apiCardPrevious(card.value))
+    const outcome = answer.ok
+      ? { ...drafted(answer.draft), error: '' }
+      : { error: connectorError(answer) }
+    change({ ...outcome, isDrafting: false })
+  }
+  return { change, choose, tryIt, draftAgain }
+}

@@ -1,0 +1,86 @@
+import { documentedOperations } from '../../../shared/documentedOperations'
+import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
+import type { ApiDraft, DraftedApi } from '../../../shared/records/connectorDraft'
+import { type CardOperation, type Choices, chosen } from '../operationList'
+
+/** What the service drafts from: the documentation, and what the user has said. */
+export type Sources = { name: string; urls: string[]; notes: string; corrections: string[] }
+/** The saved connection that a card changes. */
+export type ExistingApi = { ref: string; def: ApiDraft }
+
+export type ApiToSave = Extract<ConnectionToSave, { type: 'api' }>
+
+/** With its address where it has one of its own. */
+export type ApiOperation = CardOperation & { baseUrl: string | null }
+/** One of the connections that a draft makes. The first one has the card's name. */
+export type ApiPart = { name: string; spec: unknown; ops: ApiOperation[] }
+
+/** All that the card for a web API shows. Each change makes a new record, so that what is saved is what was shown. */
+export type ApiCard = Sources & {
+  existing?: ExistingApi
+  draft: DraftedApi
+  parts: ApiPart[]
+  /** The parts that were saved when another could not be, by their places. */
+  saved: Map<number, { wanted: ApiToSave; answer: SavedConnection }>
+  description: string
+  baseUrl: string
+  key: string
+  target: string
+  /** What the user is about to ask for. */
+  correction: string
+  isDrafting: boolean
+  isTrying: boolean
+  /** How it was tried last, and what came of it. */
+  tried: string
+  error: string
+}
+
+export const newApiCard = (
+  draft: DraftedApi,
+  given: Sources & Pick<ApiCard, 'target' | 'existing'>,
+): ApiCard => ({
+  ...given,
+  ...drafted(draft),
+  key: '',
+  correction: '',
+  isDrafting: false,
+  isTrying: false,
+  tried: '',
+  error: '',
+})
+
+/** What a new draft replaces, also where the user has written over the last one. */
+export const drafted = (draft: DraftedApi) => ({
+  draft,
+  name: draft.api_name,
+  description: draft.api_description,
+  baseUrl: draft.api_base_url,
+  parts: [draft, ...draft.more].map(({ api_name, api_spec }) => ({
+    name: api_name,
+    spec: api_spec,
+    ops: apiCardOps(api_spec),
+  })),
+  saved: new Map(),
+})
+
+export const apiCardOps = (spec: unknown): ApiOperation[] =>
+  documentedOperations(spec).map(({ id, method, path, baseUrl, summary, effect, enabled }) => ({
+    label: summary || id,
+    detail: `${method} ${baseUrl ?? ''}${path}`,
+    isCode: true,
+    baseUrl,
+    effect,
+    enabled,
+  }))
+
+export const partName = ({ name, parts }: ApiCard, part: ApiPart) =>
+  part === parts[0] ? name.trim() : part.name
+
+export const withChoices = (
+  parts: ApiPart[],
+  [partAt, operationAt]: [number, number],
+  choices: Partial<Choices>,
+) =>
+  parts.map((part, at) =>
+    at === partAt ? { ...part, ops: chosen(part.ops, operationAt, choices) } : part,
+  )

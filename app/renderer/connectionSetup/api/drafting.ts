@@ -1,0 +1,41 @@
+import { IPC } from '../../../shared/ipc'
+import type { DraftedApi } from '../../../shared/records/connectorDraft'
+import { asRefusal } from '../../asRefusal'
+import { unlessStopped } from '../../leaving'
+import { type SetupDependencies, yesOrNotNow } from '../askUntilSaved'
+import { connectorError } from '../outcomeWords'
+import type { Sources } from './apiCard'
+
+export type Drafting = ReturnType<typeof createDrafting>
+
+/** Has the service read about an API and draft its definition, which takes up to some minutes. */
+export const createDrafting = ({ state, promptDecision, invoke }: SetupDependencies) => {
+  /** With `previous`, the corrections are for that definition. */
+  const draft = async ({ name, urls, notes, corrections }: Sources, previous: object | null) => {
+    const text = `Reading about ${name} and drafting the connection…`
+    const phase = { text, etaSeconds: 20, mascot: 'thinking' } as const
+    state.doing.value = phase
+    const request = { name, urls, notes, corrections, previous }
+    const answer = await invoke(IPC.Connectors.Draft, request).catch(asRefusal)
+    // By now it may be for something else.
+    if (state.doing.value === phase) state.doing.value = null
+    return answer
+  }
+  /** Null when the user has enough. */
+  const draftUntilDone = async (
+    title: string,
+    ...wanted: Parameters<typeof draft>
+  ): Promise<DraftedApi | null> => {
+    const answer = await unlessStopped(state, draft(...wanted))
+    if (!answer) return null
+    if (answer.ok) return answer.draft
+    const description = connectorError(answer)
+    const { picked } = await promptDecision({
+      title,
+      description,
+      options: yesOrNotNow('Try again'),
+    })
+    return picked ? draftUntilDone(title, ...wanted) : null
+  }
+  return { draft, draftUntilDone }
+}

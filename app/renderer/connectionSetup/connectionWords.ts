@@ -1,0 +1,27 @@
+import type { Trial } from '../../shared/records/connections'
+
+/** "A", "A and B", "A, B and C" */
+export const namesText = (names: string[]) => {
+  const last = names.at(-1) ?? ''
+  return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${last}` : last
+}
+
+/** Where a key goes. */
+export const hostsText = (hosts: string[]) => namesText(hosts.filter(Boolean)) || 'this service'
+
+/** How an API is sent its key. Empty where it takes none. */
+export const keyHowLabel = (auth: string, param: string | null) => {
+  if (auth === 'bearer') return 'sent as a bearer token'
+  if (auth === 'header') return `sent in the ${param} header`
+  if (auth === 'query') return `sent as ${param} in the address`
+  return auth === 'body' ? `sent as ${param} in the request body` : ''
+}
+
+/** The operation with which a connection was tried, and what it was given. */
+export const triedLabel = ({ operation = '', inputs = {} }: Trial) => {
+  const shown = Object.entries(inputs).map(([name, value]) => {
+    const text = typeof value === 'string' ? value : JSON.stringify(value)
+    return `${name} ${text}`
+  })
+  return shown.length > 0 ? `${operation} (${shown.join(', ')})` : operation
+}

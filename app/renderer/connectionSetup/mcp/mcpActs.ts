@@ -1,0 +1,57 @@
+import type { Signal } from '@preact/signals-core'
+import { type DesktopAgent, IPC } from '../../../shared/ipc'
+import type { SignInAnswer } from '../../../shared/records/connections'
+import { asRefusal } from '../../asRefusal'
+import { type Choices, chosen } from '../operationList'
+import { hasToSignIn, signInOf, typedKey } from './mcpAccess'
+import type { McpCard } from './mcpCard'
+import { choicesOf } from './mcpDefinition'
+import { afterListing, afterRefusal } from './toolAnswers'
+
+export type McpActs = ReturnType<typeof createMcpActs>
+
+/** How the user gets to see a server's tools. Until an answer comes, the card may have changed. */
+export const createMcpActs = (card: Signal<McpCard>, invoke: DesktopAgent['invoke']) => {
+  const change = (changes: Partial<McpCard>) => {
+    card.value = { ...card.value, ...changes }
+  }
+  const choose = (tool: number, choices: Partial<Choices>) => {
+    const { listed } = card.value
+    if (listed) change({ listed: { ...listed, tools: chosen(listed.tools, tool, choices) } })
+  }
+
+  const connect = async () => {
+    const asked = card.value
+    const { url, auth, authParam, existing } = asked
+    const key = typedKey(asked)
+    change({ isConnecting: true })
+    const answer = await invoke(IPC.Connectors.FetchTools, {
+      url,
+      auth: key ? auth : 'none',
+      authParam,
+      key,
+      signInId: signInOf(asked)?.id ?? null,
+      ref: existing?.ref ?? null,
+      previous: choicesOf(asked),
+    }).catch(asRefusal)
+    const outcome = answer.ok ? afterListing(card.value, url, answer) : afterRefusal(asked, answer)
+    change({ ...outcome, isConnecting: false })
+  }
+
+  const signIn = async () => {
+    const { url, name } = card.value
+    change({ isSigningIn: true, error: '' })
+    const answer: SignInAnswer = await invoke(IPC.Connectors.SignIn, { url, name }).catch(asRefusal)
+    change({ isSigningIn: false })
+    if (answer.ok) {
+      change({ signIn: { id: answer.signInId ?? '', url }, isSignInOver: false })
+      // Not when it is for an address that the user has left.
+      if (!hasToSignIn(card.value)) await connect()
+    } else if (!answer.cancelled) {
+      change({ error: `Couldn't sign in: ${answer.error}` })
+    }
+  }
+  const cancelSignIn = () => void invoke(IPC.Connectors.CancelSignIn).catch(() => {})
+
+  return { change, choose, connect, signIn, cancelSignIn }
+}

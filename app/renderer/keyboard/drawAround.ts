@@ -1,0 +1,17 @@
+import { GONE_MS, isFree } from './whoHasIt'
+
+const CONTROLS = 'button, input, select, textarea, summary'
+
+/** Draws a place anew around the keyboard: when the button that had it is gone, what stands there now has it. */
+export const drawAround = (place: Element, draw: () => void) => {
+  const at = place.contains(document.activeElement)
+    ? controlsIn(place).indexOf(document.activeElement as HTMLElement)
+    : -1
+  draw()
+  if (at < 0 || !isFree()) return
+  setTimeout(() => {
+    const controls = controlsIn(place)
+    if (isFree()) controls[Math.min(at, controls.length - 1)]?.focus({ preventScroll: true })
+  }, GONE_MS)
+}
+const controlsIn = (place: Element) => [...place.querySelectorAll<HTMLElement>(CONTROLS)]

@@ -1,0 +1,50 @@
+import { computed, effect } from '@preact/signals-core'
+import { nothing, render } from 'lit-html'
+import { keyed } from 'lit-html/directives/keyed.js'
+import type { DesktopAgent } from '../../../shared/ipc'
+import { drawAround } from '../../keyboard/drawAround'
+import { isTextField } from '../../keyboard/whoHasIt'
+import type { PageState } from '../../pageState'
+import type { AskingCard } from './askingCard'
+import { createFactsCard } from './factsCard'
+import { createFeedbackCard } from './feedbackCard'
+import { openQuestions } from './openQuestions'
+import { createSkillCard } from './skillCard'
+
+type State = Pick<PageState, 'openChatId' | 'plan' | 'busy' | 'isSignedIn'>
+type Cards = Partial<Record<'facts' | 'skill' | 'feedback', AskingCard>>
+
+/** What the last run of the open chat leaves to be answered: facts to keep, a skill to save, and how it was. */
+export const createAfterRunCards = (
+  { openChatId, plan, busy, isSignedIn }: State,
+  invoke: DesktopAgent['invoke'],
+) => {
+  const place = document.createElement('div')
+  place.className = 'after-run'
+  const runId = computed(() => (busy.value ? undefined : plan.value?.runId))
+  /** Once there, a card stays as it is for this run, however often the chat is read again. */
+  const shown = computed((): Cards => {
+    void [openChatId.value, runId.value]
+    return {}
+  })
+
+  effect(() => {
+    const cards = shown.value
+    const chatId = openChatId.value
+    if (chatId && runId.value && plan.value) {
+      const { facts, skill, feedback } = openQuestions(plan.value, isSignedIn.value)
+      if (facts) cards.facts ??= createFactsCard(chatId, facts, invoke)
+      if (skill) cards.skill ??= createSkillCard(chatId, skill, invoke)
+      if (feedback) cards.feedback ??= createFeedbackCard(chatId, invoke)
+    }
+    const list = [cards.facts, cards.skill, cards.feedback].map((card) => card?.() ?? nothing)
+    const card = document.activeElement?.closest('.ask') ?? place
+    drawAround(card, () => render(keyed(cards, list), place))
+  })
+  place.addEventListener('keydown', (event) => {
+    const isPress = event.key === ' ' || event.key === 'Enter'
+    // A held key was pressed for the question before.
+    if (isPress && event.repeat && !isTextField(event.target)) event.preventDefault()
+  })
+  return place
+}
