@@ -13,10 +13,10 @@ import type {
 } from './records/connections'
 import type { ApiDraft } from './records/connectorDraft'
 import type { Conversation, ConversationEntry, Message } from './records/conversation'
-import type { Credential, LoginDraft, Pin } from './records/credential'
+import type { Credential, CredentialsView, LoginDraft, Pin } from './records/credential'
 import type { PermissionAnswer, PermissionStatus, PrivacyPane } from './records/permissions'
 import type { Plan } from './records/plan'
-import type { ProjectSkill, ProjectsState, ProjectsView, WriteTarget } from './records/projects'
+import type { ProjectsState, ProjectsView, SkillsAnswer, WriteTarget } from './records/projects'
 import type { RendererErrorReport } from './records/rendererErrorReport'
 import type {
   FireDecline,
@@ -129,8 +129,7 @@ export const IPC = {
     DismissLearned: request<OfChat, { ok: true }>('skills:dismissLearned'),
   },
   Credentials: {
-    /** Nothing can be saved where it is not available: the system would not encrypt it. */
-    List: request<void, { available: boolean; entries: Credential[] } & Hidden>('credentials:list'),
+    List: request<void, CredentialsView>('credentials:list'),
     Save: request<LoginDraft, Credential>('credentials:save'),
     Remove: request<OfEntry, Removal>('credentials:remove'),
     RemovePin: request<OfEntry & Pin, Removal>('credentials:removePin'),
@@ -181,9 +180,7 @@ export const IPC = {
     >('projects:refresh'),
     Status: request<void, ProjectsState>('projects:status'),
     List: request<void, ProjectsView>('projects:list'),
-    Skills: request<OfProject, { ok: true; skills: ProjectSkill[] } | ServiceFailure>(
-      'projects:skills',
-    ),
+    Skills: request<OfProject, SkillsAnswer>('projects:skills'),
     SetCurrent: request<
       { projectId: string | null },
       { ok: true; currentProjectId: string | null; pending?: true } | ServiceFailure

@@ -1,10 +1,13 @@
 import { handleAccount } from '../main/handlers/account'
 import { handleChats } from '../main/handlers/chats'
+import { handleConnections } from '../main/handlers/connections'
+import { handleCredentials } from '../main/handlers/credentials'
 import { handleMemory } from '../main/handlers/memory'
 import { handleProjects } from '../main/handlers/projects'
 import { handleSchedules } from '../main/handlers/schedules'
 import { handleSettings } from '../main/handlers/settings'
 import { createAccount } from '../main/program/account'
+import { createConnections } from '../main/program/connections'
 import { createSchedules } from '../main/program/schedules'
 import { createService } from '../main/program/service'
 import { createShell } from '../main/program/shell'
@@ -36,12 +39,15 @@ export const startMainPage = async (started?: TestPlatform) => {
     isAgentBusy: () => false,
     isAwaitingTopUp: () => false,
   })
+  const connections = createConnections({ platform, stores, shell, service })
   const account = createAccount({ platform, stores, shell, service, schedules })
   handleSettings(platform, shell, stores)
   handleChats(shell, stores, service)
   handleMemory(shell, stores)
+  handleCredentials(shell, stores)
   handleAccount(shell, account, service)
   handleProjects(shell, service, schedules, account, { isDriving: () => false })
+  handleConnections(shell, stores, service, connections, account)
   handleSchedules(platform.app, shell, schedules, account)
 
   const steps: AgentStep[] = []
@@ -58,11 +64,21 @@ export const startMainPage = async (started?: TestPlatform) => {
   const write = (conversationId: string, role: 'user' | 'assistant', text: string) =>
     stores.storage.appendMessage({ conversationId, role, text })
 
+  /** As if the user had done it before the window opened. */
+  const signIn = async (address: string, apiKey: string, email: string) => {
+    await stores.settings.setAll({ velmoBaseUrl: address })
+    await stores.settings.setApiKey('velmolink', apiKey)
+    stores.settings.setVelmoAccountEmail(email)
+  }
+
   return {
     desktop,
     stores,
     shell,
+    signIn,
     scheduler: schedules.scheduler,
+    ...service,
+    ...connections,
     /** Once what the chats and settings should hold is there. */
     open: async () => {
       shell.mainWindow.show()
