@@ -38,6 +38,9 @@ import { createScheduledFires } from './schedules/scheduledFires'
 import { createSchedulePage } from './schedules/schedulePage'
 import { createSentWords } from './sentWords'
 import { createPageSettings } from './settings/pageSettings'
+import { createPermissionActs } from './settings/permissions/permissionActs'
+import { createPermissionSetup } from './settings/permissions/permissionSetup'
+import { createPermissionsBanner } from './settings/permissions/permissionsBanner'
 import { createRevealDataButton } from './settings/revealDataButton'
 import { createSavedAccess } from './settings/savedAccess'
 import { createSettingsDialog } from './settings/settingsDialog'
@@ -79,7 +82,8 @@ createChips(state, { persistSetting })
 createRail(state, projectActs)
 createPages(state)
 createKeyboard(state)
-const accountActs = { ...createAccountActs({ state, invoke }), cover: createCover() }
+const cover = createCover()
+const accountActs = { ...createAccountActs({ state, invoke }), cover }
 createAccountMenu(state, accountActs)
 createSignInLock(state, accountActs)
 createVerifyEmailLock(state, accountActs)
@@ -90,15 +94,19 @@ createUpdateButton(state, { install: () => void invoke(IPC.Updater.Install) })
 
 const savedAccess = createSavedAccess({ state, invoke })
 const taskActs = createTaskActs({ state, chats, ...projectActs, invoke })
+const permissionActs = createPermissionActs({ state, invoke })
 const acts = { ...projectActs, ...scheduleActs, ...savedAccess, taskActs, refreshAccount, invoke }
 createTasksPage(state, acts)
 createProjectPage(state, acts)
 createSyncRow(state, invoke)
 followProjectSkills(state, invoke)
 createSchedulePage(state, { ...acts, ...createScheduleDialog(state, acts) })
-const settingsActs = { ...acts, readSettings, persistSetting }
+const permissionSetup = createPermissionSetup(state, { cover, permissionActs })
+createPermissionsBanner(state, { openPermissionSetup: permissionSetup.open })
+const settingsActs = { ...acts, permissionActs, readSettings, persistSetting }
 const { open: openSettings } = createSettingsDialog(state, settingsActs)
 
 const runSchedule = createScheduledFires({ state, chats, ...turn, invoke })
 listenToPushes({ state, chats, ...acts, runSchedule, openSettings, on })
-void startUp({ state, chats, readSettings, ...acts })
+const { openIfNeeded: askForPermissions } = permissionSetup
+void startUp({ state, chats, readSettings, askForPermissions, ...acts })
