@@ -45,7 +45,10 @@ export const listenToPushes = (dependencies: Dependencies) => {
     takeAccount(state, account)
     refreshScheduleList().catch(() => {})
   })
-  on(IPC.Events.ProjectsState, () => refreshProjects().catch(() => {}))
+  on(IPC.Events.ProjectsState, () => {
+    state.syncError.value = ''
+    refreshProjects().catch(() => {})
+  })
   on(IPC.Events.ScheduleState, (schedules) => (state.scheduleState.value = schedules))
   on(IPC.Events.ScheduleFire, dependencies.runSchedule)
 

@@ -14,19 +14,20 @@ const BROWSER = 8
 test.each([
   { why: 'the program comes back', before: OWN_PROCESS, after: BROWSER, isBack: true },
   { why: 'a browser that stays behind changes nothing', before: OWN_PROCESS, after: OWN_PROCESS },
+  { why: 'a window of the program that just opens stays', before: OWN_PROCESS, after: null },
   { why: 'another program keeps the front', before: BROWSER, after: BROWSER },
   { why: 'no other program is started', address: 'ssh://velmo.test', before: OWN_PROCESS },
 ])('$why', async ({ address = PAGE, before, after = before, isBack = false }) => {
   const { platform, asked } = rememberingPlatform()
   const clock = fakeClock()
-  let front = before
+  let front: number | null = before
   const window = new platform.BrowserWindow({} as WindowOptions)
   const openPageBehind = createOpenPageBehind({
     ...platform,
     ...clock,
     windowList: {
       openWindows: async () => [],
-      activeWindow: async () => ({ id: 1, owner: { processId: front } }),
+      activeWindow: async () => ({ id: 1, ...(front && { owner: { processId: front } }) }),
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     getMainWindow: () => window,

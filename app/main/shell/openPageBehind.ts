@@ -23,15 +23,16 @@ export const createOpenPageBehind = ({
   debug,
   setTimer = setTimeout,
 }: Dependencies) => {
-  const isInFront = async () => {
-    // Some systems cannot tell. Taking the focus from another program would be worse than losing it.
+  /** Whose window is in front. Null where the system cannot tell, and while there is none. */
+  const processInFront = async () => {
     const front = await windowList.activeWindow({ accessibilityPermission: false }).catch(() => {})
-    return isOwnProcess(front?.owner?.processId ?? 0)
+    return front?.owner?.processId ?? null
   }
   const comeBack = async () => {
     const window = getMainWindow()
-    // The browser may have stayed behind, and the user gone on to another window of the program.
-    if (!window || window.isDestroyed() || (await isInFront())) return
+    const front = await processInFront()
+    // The browser may have stayed behind, and the user gone on to another window of the program, which opens now.
+    if (!window || window.isDestroyed() || front === null || isOwnProcess(front)) return
     window.focus()
     app.focus?.({ steal: true })
   }
@@ -39,7 +40,9 @@ export const createOpenPageBehind = ({
   /** Takes only addresses that a browser opens. Any other could start any program. */
   return async (address: string, logEvent: string) => {
     if (!/^https?:/i.test(address)) return debug(logEvent, { refused: true })
-    const refocus = await isInFront()
+    const front = await processInFront()
+    // Taking the focus from another program would be worse than losing it.
+    const refocus = front !== null && isOwnProcess(front)
     try {
       await shell.openExternal(address, { activate: false })
       debug(logEvent, { refocus })

@@ -1,10 +1,8 @@
 import type { Trial } from '../../shared/records/connections'
 
+const listFormat = new Intl.ListFormat('en-GB')
 /** "A", "A and B", "A, B and C" */
-export const namesText = (names: string[]) => {
-  const last = names.at(-1) ?? ''
-  return names.length > 1 ? `${names.slice(0, -1).join(', ')} and ${last}` : last
-}
+export const namesText = (names: string[]) => listFormat.format(names)
 
 /** Where a key goes. */
 export const hostsText = (hosts: string[]) => namesText(hosts.filter(Boolean)) || 'this service'

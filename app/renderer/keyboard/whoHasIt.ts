@@ -13,7 +13,8 @@ export const isTextField = (target: EventTarget | null) =>
 /** Nobody has the keyboard, and no text is selected that somebody may want to copy. */
 export const isFree = () => {
   const { activeElement, body } = document
-  const hasNobody = !activeElement || activeElement === body || activeElement.matches(':disabled')
+  const isUsable = activeElement?.checkVisibility() && !activeElement.matches(':disabled')
+  const hasNobody = !isUsable || activeElement === body
   return hasNobody && Boolean(getSelection()?.isCollapsed ?? true)
 }
 

@@ -67,8 +67,9 @@ test.each([
   const projects = view('own', 'own', 'public', 'blocked own', 'default')
   projects.blocked = [project('blocked own'), project('blocked default')]
   const asked = project(label)
+  const inScope = new Set(allTasksInScope(projects).map(({ id }) => id))
   for (const task of asked.tasks) {
-    expect(taskRunAction(projects, task, asked)).toBe(action)
+    expect(taskRunAction(inScope, task, asked)).toBe(action)
     expect(findSyncedTask(projects, task.id)).toEqual(isSynced ? task : null)
   }
   expect(projectLabelFor(projects, label)).toBe(label)

@@ -16,11 +16,11 @@ export const allTasksInScope = (projects: ProjectsView) =>
 
 /** What has to happen for a task to run: its project may have to become the current one, or never can. */
 export const taskRunAction = (
-  projects: ProjectsView,
+  inScope: ReadonlySet<string>,
   task: TaskRow,
   project: ProjectCard,
 ): 'run' | 'switch' | null => {
-  if (allTasksInScope(projects).some(({ id }) => id === task.id)) return 'run'
+  if (inScope.has(task.id)) return 'run'
   return project.isDefault || project.isBlocked ? null : 'switch'
 }
 
@@ -39,12 +39,26 @@ export const findSyncedTask = (projects: ProjectsView | null, taskId: string) =>
   if (!projects) return null
   const { current, defaults, library } = projects
   const open = [...(current ? [current] : []), ...defaults, ...library.filter(isOpen)]
-  return open.flatMap(({ tasks }) => tasks).find(({ id }) => id === taskId) ?? null
+  for (const { tasks } of open) {
+    const task = tasks.find(({ id }) => id === taskId)
+    if (task) return task
+  }
+  return null
 }
 
 /** Other people's projects may hold nothing but skills, which have no page here. */
-export const listsProject = (project: ProjectCard) =>
-  project.access === 'own' || hasTasks(project) || project.connectionCount > 0
+export const listsProject = (project: ProjectCard) => project.access === 'own' || hasUse(project)
+
+/** The parts of the list of projects. */
+export const shownProjects = ({ library, defaults }: ProjectsView) => {
+  const listed = library.filter(isOpen).filter(listsProject)
+  const ofAccess = (kind: string) => listed.filter(({ access }) => access === kind)
+  return {
+    own: ofAccess('own'),
+    shared: ofAccess('shared'),
+    public: [...defaults.filter(hasUse), ...ofAccess('public')],
+  }
+}
 
 const ACCESS_ORDER = ['own', 'shared', 'public']
 
@@ -80,4 +94,5 @@ export const scheduleProjectOptions = (
 }
 
 const hasTasks = ({ tasks }: ProjectCard) => tasks.length > 0
+const hasUse = (project: ProjectCard) => hasTasks(project) || project.connectionCount > 0
 const isOpen = ({ isBlocked }: ProjectCard) => !isBlocked

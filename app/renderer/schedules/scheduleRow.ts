@@ -6,6 +6,8 @@ import { formatScheduleMoment } from './moments'
 import { scheduleRowMeta, scheduleRowPill } from './rowWords'
 
 export type RowActs = {
+  /** Null for a task that is no longer in a project. */
+  openAsChat: ((event: Event) => void) | null
   setActive: (active: boolean) => void
   edit: () => void
   showHistory: () => void
@@ -50,9 +52,9 @@ const pill = (row: ScheduleRow) => {
   return words && html`<span class="pill ${words.tone} ${motion}">${words.text}</span>`
 }
 
-const actions = ({ edit, showHistory, ask }: RowActs) => html`
+const actions = ({ openAsChat, edit, showHistory, ask }: RowActs) => html`
   <div class="actions">
-    <span class="icon-btn"></span>
+    ${openAsChat ? action('Open as chat', 'play', openAsChat) : html`<span class="icon-btn"></span>`}
     ${action('Edit schedule…', 'pencil', edit)} ${action('Run history', 'history', showHistory)}
     ${action('Remove from schedule', 'trash-2', ask)}
   </div>`

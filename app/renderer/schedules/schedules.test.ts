@@ -5,16 +5,14 @@ import { startVelmoService } from '../../testing/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
-const { desktop, stores, shell, scheduler, open, nextStep, end } = await startMainPage()
+const { desktop, stores, shell, scheduler, signIn, open, nextStep, end } = await startMainPage()
 afterAll(async () => {
   scheduler.stop()
   await end()
   service.end()
 })
 const { apiKey, project } = service.createAccount('ann@velmo.test')
-await stores.settings.setAll({ velmoBaseUrl: service.address })
-await stores.settings.setApiKey('velmolink', apiKey)
-stores.settings.setVelmoAccountEmail('ann@velmo.test')
+await signIn(service.address, apiKey, 'ann@velmo.test')
 await scheduler.start()
 const page = await open()
 

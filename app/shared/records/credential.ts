@@ -15,6 +15,15 @@ export type Credential = {
   at: number
 }
 
+/** All that the user has saved, as the settings show it. */
+export type CredentialsView = {
+  /** Nothing can be saved where it is not: the system would not encrypt it. */
+  available: boolean
+  entries: Credential[]
+  /** How many entries other accounts have on this computer. */
+  hidden: number
+}
+
 /** A window by its application and title. Without a title it is every window of the application. */
 export type Pin = { app: string; title: string }
 

@@ -5,9 +5,10 @@ export type PermissionStatus =
 export type MacPermissionStatus = {
   ok: true
   platform: 'darwin'
-  accessibilityTrusted: boolean
+  /** Null when the system does not say, as for the screen. */
+  accessibilityTrusted: boolean | null
   /** Such as "granted". What the user changes shows only after a restart. */
-  screenRecordingStatus: string
+  screenRecordingStatus: string | null
   /** The system asks only once for as long as the program runs. */
   screenRecordingRequested: boolean
   /** The application whose permissions the system checks instead, because it started this one. */

@@ -1,3 +1,5 @@
+import type { ServiceFailure } from './serviceFailure'
+
 /** The account's projects, as the pages show them. Names are in the order of the user's language. */
 export type ProjectsView = {
   synced: boolean
@@ -52,3 +54,4 @@ export type ProjectSkill = {
   /** Null while the service still reviews it. */
   review: 'approved' | 'rejected' | null
 }
+export type SkillsAnswer = { ok: true; skills: ProjectSkill[] } | ServiceFailure

@@ -24,15 +24,17 @@ export const createBrowserSignIn = ({ connectors, heldSignIns, showMainWindow }:
     current?.abort()
     const attempt = new AbortController()
     current = attempt
+    let isAbandoned = false
     try {
       return await keep(await connectors.signIn({ url, name, signal: attempt.signal }))
     } catch (error) {
-      const { message, cancelled = false } = error as SignInError
+      const { message, cancelled = false, abandoned = false } = error as SignInError
+      isAbandoned = abandoned
       return { ok: false, cancelled, error: message }
     } finally {
       if (current === attempt) current = null
       // The browser was in front.
-      showMainWindow()
+      if (!isAbandoned) showMainWindow()
     }
   }
 

@@ -2,6 +2,7 @@ import { html, render } from 'lit-html'
 import type { WriteTarget } from '../../../shared/records/projects'
 import type { ScheduleRow } from '../../../shared/records/schedule'
 import { findElements } from '../../elements'
+import { optionLabel } from '../../optionLabel'
 import type { Choices } from './choices'
 
 /** In the list of tasks: one that the user writes here. */
@@ -84,7 +85,7 @@ type Option = { id: string; name: string }
 /** The first one is chosen. */
 const fill = (select: HTMLSelectElement, options: Option[]) => {
   render(
-    options.map(({ id, name }) => html`<option value=${id}>${name}</option>`),
+    options.map(({ id, name }) => html`<option value=${id}>${optionLabel(name)}</option>`),
     select,
   )
   select.selectedIndex = 0

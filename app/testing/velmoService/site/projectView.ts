@@ -9,7 +9,7 @@ export const projectPath = ({ project_id }: Pick<Project, 'project_id'>) =>
   `/projects/${encodeURIComponent(project_id)}`
 
 export const projectNameField = (value?: string) =>
-  field({ label: 'Name', name: 'project_name', value })
+  field({ label: 'Name', name: 'project_name', value, hasFocus: true })
 
 /** With the folders of their forms. */
 const SECTIONS: { kind: ItemKind; title: string; folder?: string }[] = [

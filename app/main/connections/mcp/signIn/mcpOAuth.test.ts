@@ -141,7 +141,7 @@ test.each([
   {
     why: 'the time is over',
     timeoutMs: 100,
-    error: { message: 'the sign-in was not finished in time' },
+    error: { message: 'the sign-in was not finished in time', abandoned: true },
   },
   {
     why: 'there is no browser',

@@ -1,6 +1,8 @@
 type Flags = {
   /** The user did not want to. */
   cancelled?: boolean
+  /** Nobody has finished it. The user has gone on to something else. */
+  abandoned?: boolean
   /** The sign-in has ended, and only the user can begin another. */
   signedOut?: boolean
   /** It may work later. */

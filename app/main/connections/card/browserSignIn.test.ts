@@ -1,0 +1,26 @@
+import { expect, test, vi } from 'vitest'
+import { signInError } from '../mcp/signIn/signInError'
+import { createBrowserSignIn } from './browserSignIn'
+
+test.each([
+  { error: signInError('refused'), shown: 1 },
+  // Long since, the user types somewhere else.
+  { error: signInError('not finished in time', { abandoned: true }), shown: 0 },
+])(
+  'after "$error.message" the window comes to the front $shown times',
+  async ({ error, shown }) => {
+    const showMainWindow = vi.fn()
+    const { signIn } = createBrowserSignIn({
+      connectors: {
+        listAll: async () => [],
+        signIn: () => Promise.reject(error),
+        saveSignIn: vi.fn(),
+      },
+      heldSignIns: { hold: () => '' },
+      showMainWindow,
+    })
+    const answer = await signIn({ owner: '', cache: null }, { url: 'https://a.example', name: 'A' })
+    expect(answer).toEqual({ ok: false, cancelled: false, error: error.message })
+    expect(showMainWindow).toHaveBeenCalledTimes(shown)
+  },
+)

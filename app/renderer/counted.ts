@@ -1,0 +1,2 @@
+/** Such as "1 task" and "2 tasks". */
+export const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`

@@ -1,0 +1,140 @@
+import { afterAll, expect, test } from 'vitest'
+import { IPC } from '../../shared/ipc'
+import type { ScheduleRow } from '../../shared/records/schedule'
+import { findBarriers } from '../../testing/findBarriers'
+import { startMainPage } from '../../testing/mainPage'
+import { startVelmoService } from '../../testing/velmoService'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
+
+const service = await startVelmoService({ reviewMs: 0 })
+const { desktop, stores, shell, signIn, open, nextStep, end } = await startMainPage()
+afterAll(async () => {
+  await end()
+  service.end()
+})
+const { apiKey, account } = service.createAccount('ann@velmo.test')
+const bob = service.accounts.create('bob@velmo.test')
+const club = service.projects.create(bob, 'Club', { roles: { [account.email]: 'EDIT' } })
+// As a web form sends it.
+const instructions = 'Open the bank.\r\n\r\nSave the statements.'
+const statements = { task_name: 'statements', task_instructions: instructions }
+const { id: statementsId } = service.items.save('task', club, statements)
+await signIn(service.address, apiKey, account.email)
+const page = await open()
+
+const { type, waitForWindow } = desktop
+const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
+const heading = (name: string) => page.getByRole('heading', { name, exact: true })
+const message = page.getByRole('textbox', { name: 'Message' })
+const picker = page.getByRole('combobox', { name: 'Current project' })
+const hasKeyboard = (wanted: typeof message) =>
+  wanted.evaluate((element) => element === document.activeElement)
+const pressButton = async (name: string | RegExp) => {
+  await waitUntil(`Tab reaches ${name}`, async () => {
+    await press('Tab')
+    return hasKeyboard(button(name).filter({ visible: true }))
+  })
+  await press('Return')
+}
+const closeWindow = async () => {
+  await desktop.ask('wmctrl', '-c', ':ACTIVE:')
+  await waitForWindow('VelmoLink')
+}
+
+test('a project and its task are made on the site, and run, without a mouse', async () => {
+  await pressButton('Projects')
+  await pressButton('+ New project')
+  await waitForWindow('New project')
+  // Its name is on the window before there is a field. The icon is asked for last.
+  await waitUntil('the form', () => service.requests.some(({ path }) => path === '/favicon.ico'))
+  await actUntil(
+    'it is made',
+    async () => {
+      await press('ctrl+a')
+      await type('Garden', 'Return')
+    },
+    () => service.projects.list(account).some(({ project_name }) => project_name === 'Garden'),
+  )
+  await closeWindow()
+
+  await pressButton(/^Garden/)
+  expect(await hasKeyboard(button('← All projects'))).toBe(true)
+  await heading('Garden').waitFor()
+  await press('Return')
+  expect(await hasKeyboard(button(/^Garden/))).toBe(true)
+  await press('Return')
+  await press('shift+Tab', 'Return')
+  await page.getByText('No tasks in this project yet. Add one with New task.').waitFor()
+  expect(await hasKeyboard(heading('Tasks'))).toBe(true)
+
+  await pressButton('+ New task')
+  await waitForWindow('A new task')
+  await type('water', 'Tab', 'Open the tap.', 'Tab', 'Return')
+  await waitUntil('it is saved', () =>
+    service.requests.some(({ method, path }) => method === 'POST' && /tasks/.test(path)),
+  )
+  await closeWindow()
+  await pressButton('Run: water')
+  await waitUntil('it is in the message field', async () => hasKeyboard(message))
+  expect(await message.inputValue()).toBe('Open the tap.')
+  await press('Return')
+  const { step, answer } = await nextStep()
+  expect(step).toMatchObject({ userText: 'Open the tap.', invokedTaskId: expect.any(String) })
+  answer({ ok: true, kind: 'done' })
+})
+
+test('a task that somebody shared makes its project the current one', async () => {
+  await button('Projects').click()
+  await button(/^Club/).click()
+  await button('Run: statements').click()
+  await heading('statements').waitFor()
+  expect(account.currentProjectId).toBe(club.project_id)
+  expect(await message.inputValue()).toBe(instructions.replaceAll('\r', ''))
+  await press('Return')
+  const { step, answer } = await nextStep()
+  expect(step.invokedTaskId).toBe(statementsId)
+
+  // Nothing leaves a chat in which Velmo works.
+  await button('Tasks').click()
+  await picker.selectOption('No project')
+  await page.getByRole('alert').getByText('Finish or stop the current run').waitFor()
+  expect(await picker.locator(':checked').textContent()).toBe('Club')
+  answer({ ok: true, kind: 'done' })
+})
+
+test('a scheduled task opens in a chat of its own project, which need not be the current one', async () => {
+  await button('Tasks').click()
+  await picker.selectOption('No project')
+  await page.getByText('No project is open, so there are no tasks to run.').waitFor()
+  const row = (taskId: string): ScheduleRow => ({
+    ...{ id: taskId, taskId, label: taskId, preset: null, summary: '', cron: '', timezone: null },
+    ...{ endsAt: null, active: true, status: 'ended', pausedReason: null, deferredGate: null },
+    ...{ nextRunAt: null, consecutiveFailures: 0, lastResult: null },
+  })
+  const rows = [row(statementsId), row('gone')]
+  shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows })
+  await button('Schedule').click()
+  expect(await button('Open as chat').count()).toBe(1)
+  await button('Open as chat').click()
+  await heading('statements').waitFor()
+  const [chat] = await stores.storage.listConversations({ owner: account.email })
+  expect(chat).toMatchObject({ title: 'statements', projectId: club.project_id })
+  expect(account.currentProjectId).toBe(null)
+})
+
+test('what the service refuses is said where it was asked for, and can be tried again', async () => {
+  await button('Tasks').click()
+  service.disturb('PATCH /api/me/current-project', { status: 500 })
+  await picker.selectOption('Club')
+  await page.getByRole('alert').getByText('500').waitFor()
+  expect(await picker.locator(':checked').textContent()).toBe('No project')
+
+  await button('Choose a project').click()
+  service.disturb('GET /api/projects/full', { status: 500 })
+  await button('Refresh').click()
+  await page.getByText(/^Project sync failed: /).waitFor()
+  await button('Refresh').click()
+  await page.getByText(/^3 projects · synced /).waitFor()
+  expect(await findBarriers(page)).toEqual([])
+})

@@ -1,0 +1,46 @@
+import type { ConnectionRow, Trial } from '../../../shared/records/connections'
+import type { RefetchedTools } from '../../../shared/records/toolList'
+import { triedLabel } from '../../connectionSetup/connectionWords'
+import { counted } from '../../counted'
+
+const KEY_KINDS = ['bearer', 'header', 'query', 'body']
+
+/** Whether this user can use a connection now, and with what. */
+export const connectionAccess = ({ auth, hasKey }: Pick<ConnectionRow, 'auth' | 'hasKey'>) => {
+  if (auth === 'oauth') {
+    return hasKey
+      ? ({ by: 'signIn', tone: 'success', text: 'signed in' } as const)
+      : ({ by: 'signIn', tone: 'warning', text: 'sign in needed' } as const)
+  }
+  if (!KEY_KINDS.includes(auth)) return { by: null, tone: 'dim', text: 'no key needed' } as const
+  return hasKey
+    ? ({ by: 'key', tone: 'success', text: 'key saved' } as const)
+    : ({ by: 'key', tone: 'warning', text: 'needs your key' } as const)
+}
+
+export const countOfOperations = ({ ops }: Pick<ConnectionRow, 'ops'>) =>
+  `${counted(ops.length, 'thing')} it can do`
+
+const isSignIn = ({ auth }: Pick<ConnectionRow, 'auth'>) => auth === 'oauth'
+const needsKeyText = (connection: Pick<ConnectionRow, 'auth'>) =>
+  isSignIn(connection) ? 'Sign in first.' : 'Add the key first.'
+
+/** What became of "Try it". */
+export const trialText = (trial: Trial, connection: Pick<ConnectionRow, 'auth'>) => {
+  const { ok, needsKey, status, error } = trial
+  if (ok) return `It works: ${triedLabel(trial)} answered${status ? ` ${status}` : ''}.`
+  if (needsKey) return needsKeyText(connection)
+  if (!status) return error || "It didn't work."
+  const secret = isSignIn(connection) ? 'sign-in' : 'key'
+  return `${triedLabel(trial)} answered ${status} - check the ${secret}.`
+}
+
+/** What became of "Re-fetch tools". */
+export const refetchText = (answer: RefetchedTools, connection: Pick<ConnectionRow, 'auth'>) => {
+  if (answer.ok) {
+    return `Fetched ${counted(answer.tools, 'tool')}. Velmo uses the new list once the AI review approves it.`
+  }
+  return answer.needsKey
+    ? needsKeyText(connection)
+    : `Couldn't fetch the tools: ${answer.error || 'unknown error'}`
+}

@@ -1,0 +1,26 @@
+import type { Credential, Pin } from '../../../shared/records/credential'
+import { hostsText } from '../../connectionSetup/connectionWords'
+
+/** A window that a login may be typed into. */
+export const describeCredentialPin = ({ app, title }: Pin) =>
+  title ? `${app} - "${title}"` : `${app} (any window)`
+
+/** The parts of an entry's two lines. */
+export const credentialLines = (entry: Credential) => {
+  const { kind, name, site, username, pins, connector, at } = entry
+  const saved = `saved ${dateFormat.format(at)}`
+  if (kind !== 'login') {
+    const what = kind === 'apiKey' ? 'API key' : 'sign-in'
+    return {
+      title: [connector?.label || name, what],
+      details: [`only sent to ${hostsText(connector?.hosts ?? [])}`, saved],
+    }
+  }
+  const windows = pins.length > 0 ? pins.map(describeCredentialPin) : ['no window approved yet']
+  return {
+    title: [name, username].filter(Boolean),
+    details: [site, ...windows, saved].filter(Boolean),
+  }
+}
+
+const dateFormat = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })

@@ -1,0 +1,29 @@
+import { findElements } from '../../elements'
+
+/** The field for a password, with the button that shows what is in it: typed blind, it may be a wrong one. */
+export const createSecretField = () => {
+  const { credentialSecretInput, credentialRevealBtn } = findElements({
+    credentialSecretInput: HTMLInputElement,
+    credentialRevealBtn: HTMLButtonElement,
+  })
+  const reveal = (isRevealed: boolean) => {
+    const label = isRevealed ? 'Hide password' : 'Show password'
+    credentialSecretInput.type = isRevealed ? 'text' : 'password'
+    credentialRevealBtn.ariaPressed = String(isRevealed)
+    credentialRevealBtn.ariaLabel = label
+    credentialRevealBtn.title = label
+  }
+  credentialRevealBtn.addEventListener('click', () => {
+    reveal(credentialSecretInput.type === 'password')
+    credentialSecretInput.focus()
+  })
+  return {
+    read: () => credentialSecretInput.value,
+    /** Nothing typed is left on the screen. */
+    clear: (placeholder: string) => {
+      credentialSecretInput.value = ''
+      credentialSecretInput.placeholder = placeholder
+      reveal(false)
+    },
+  }
+}
