@@ -60,14 +60,18 @@ describe('while it runs', () => {
     )
   })
 
-  test('what the user writes is kept, though nobody answers yet', async () => {
+  test('without an account or a key, what the user writes is kept, and Velmo says what to do', async () => {
     const { id: conversationId } = (await program.invoke('conversations:create', {
       draftIds: [],
     })) as { id: string }
-    const answer = await program.invoke('agent:step', { conversationId, userText: 'Call Lena' })
-    expect(answer).toEqual({ ok: false, error: expect.stringMatching(/^[^.]+\.$/) })
+    const error = 'Not signed in to VelmoLink. Open Settings to sign in.'
+    const answer = program.invoke('agent:step', { conversationId, userText: 'Call Lena' })
+    expect(await answer).toMatchObject({ ok: false, error })
     expect(await program.invoke('conversations:get', { conversationId })).toMatchObject({
-      messages: [{ role: 'user', text: 'Call Lena' }],
+      messages: [
+        { role: 'user', text: 'Call Lena' },
+        { role: 'assistant', text: error },
+      ],
     })
   })
 

@@ -242,6 +242,7 @@ export const IPC = {
     Plan: event<Plan | null>('events:plan'),
     /** For the overlay alone. */
     RunState: event<OverlayRunState>('events:runState'),
+    /** While nothing drove, so that no step will tell of it. */
     StopRequested: event<void>('events:stopRequested'),
     Theme: event<{ darkMode: boolean }>('events:theme'),
     AuthState: event<AuthState>('events:authState'),

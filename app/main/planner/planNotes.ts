@@ -88,7 +88,7 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
 const PLAIN_STOP = /^(?:please )?(?:stop|wait|cancel|hold on)(?: (?:it|that|now|please))?[.!]*$/i
 
 /** For an addition that no model reads: unless it plainly says "stop", it is a change to the goal. */
-const guessMode: NoteReader = async (text) => (PLAIN_STOP.test(text) ? 'stop' : 'steer')
+export const guessMode: NoteReader = async (text) => (PLAIN_STOP.test(text) ? 'stop' : 'steer')
 
 /** When one of them cannot be read, all are guessed. */
 const readNotes = async (texts: string[], routeNote: NoteReader) => {

@@ -1,5 +1,7 @@
 import type { Plan } from '../../shared/records/plan'
-import { addStepActivities, endOpenActivities } from './stepActivities'
+import { breakOffPlan } from '../computerUse/loop/endings/blockPlan'
+import { currentStep } from '../computerUse/loop/stepLines'
+import { addStepActivities } from './stepActivities'
 
 /** Without a report record the plan is of an earlier version, and nobody can tell how old its run is. */
 const isOpen = ({ approved, status, interruptedAt, warehouse }: Plan, launchedAt: number) =>
@@ -19,16 +21,11 @@ export const isLeftWaiting = (plan: Plan, launchedAt: number) =>
   isOpen(plan, launchedAt) && plan.cua?.status === 'awaiting_approval'
 
 export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean }) => {
-  plan.status = 'blocked'
-  endOpenActivities(plan)
-  const step = plan.steps.at(Math.min(plan.currentIndex, plan.steps.length - 1))
-  if (step) {
-    if (step.status !== 'done') step.status = 'blocked'
-    const label = leftWaiting
-      ? 'Left waiting - closed when VelmoLink restarted'
-      : 'VelmoLink quit during this run'
-    addStepActivities(step, [{ kind: 'control', label, status: 'failed' }])
-  }
+  breakOffPlan(plan)
+  const label = leftWaiting
+    ? 'Left waiting - closed when VelmoLink restarted'
+    : 'VelmoLink quit during this run'
+  addStepActivities(currentStep(plan), [{ kind: 'control', label, status: 'failed' }])
   if (plan.cua) {
     const responseId = 'responseId' in plan.cua ? plan.cua.responseId : null
     plan.cua = { status: 'blocked', responseId }

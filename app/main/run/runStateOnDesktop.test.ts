@@ -31,6 +31,7 @@ test('the user takes the desktop with the mouse, and stops the run with the chor
       shortcuts: platform.globalShortcut,
     }),
     runStop,
+    overlay: { setTurnState: () => {}, bounds: () => undefined },
     menu: { setRunActive: () => ({}) },
     debug,
     onDriveOver: () => {},

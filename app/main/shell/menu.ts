@@ -117,6 +117,7 @@ type Dependencies = Pick<Platform, 'app' | 'Menu' | 'shell'> & {
   settings: Pick<Settings, 'getNonSecret'>
   pages: Pick<PageBridge, 'tell'>
   setDarkMode: (darkMode: boolean) => void
+  stopRun?: () => void
   toggleOverlay: () => void
   showMessageBox: ShowMessageBox
   logPath: string
@@ -134,6 +135,7 @@ export const createAppMenu = ({
   settings,
   pages,
   setDarkMode,
+  stopRun,
   toggleOverlay,
   showMessageBox,
   logPath,
@@ -148,6 +150,7 @@ export const createAppMenu = ({
     },
     quit: () => app.quit(),
     toggleDarkMode: setDarkMode,
+    stopRun,
     toggleOverlay,
     about: () =>
       showMessageBox({

@@ -145,7 +145,7 @@ export const createOverlayController = ({
     run = { ...run, said }
     tellRunState()
   }
-  /** For the time in which no run tells its own. */
+  /** Kept for a window that opens later. */
   const setPlan = (next: Plan | null) => {
     plan = next
     tell(IPC.Events.Plan, plan)

@@ -147,6 +147,22 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     })
   }
 
+  /** The whole answer to the user in one save, since they wait for it: its words, and what is remembered of it. */
+  const appendAnswer = ({
+    conversationId,
+    text,
+    entry,
+    clearsPlan = false,
+  }: OfChat<{ text: string; entry: ChatTurn | RunTurn; clearsPlan?: boolean }>) =>
+    change(conversationId, (conversation) => {
+      const at = now()
+      const message = { id: newRecordId('msg'), text, createdAt: at, attachments: [] }
+      conversation.messages.push({ ...message, role: 'assistant' })
+      conversation.memory.push({ ...entry, at })
+      conversation.updatedAt = at
+      if (clearsPlan) conversation.plan = null
+    })
+
   const appendMemoryEntry = ({ conversationId, entry }: OfChat<{ entry: ChatTurn | RunTurn }>) =>
     change(conversationId, (conversation) => {
       const stored: MemoryEntry = { ...entry, at: now() }
@@ -205,6 +221,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     renameConversation,
     setConversationProject,
     appendMessage,
+    appendAnswer,
     appendMemoryEntry,
     updateRunMemory,
     saveConversationPlan,

@@ -54,6 +54,7 @@ export type RunOutcome =
   | 'signed_out'
   | 'transport_error'
   | 'api_error'
+  | 'internal_error'
 
 /** A line of the list of chats. */
 export type ConversationEntry = Pick<

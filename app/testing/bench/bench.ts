@@ -6,6 +6,7 @@ import { benchBridge } from './benchBridge'
 import { benchChats } from './benchChats'
 import { benchFirstKey } from './benchFirstKey'
 import { benchMcpAnswer } from './benchMcpAnswer'
+import { benchMessage } from './benchMessage'
 import { benchOpening } from './benchOpening'
 import { benchOverlay } from './benchOverlay'
 import { benchPage } from './benchPage'
@@ -35,6 +36,7 @@ await benchPointer(shell)
 await benchPicture(shell)
 await benchOverlay(shell)
 await benchAim(shell)
+await benchMessage(shell)
 await benchTurn(shell)
 await benchPage(shell)
 shell.end()

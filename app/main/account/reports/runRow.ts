@@ -10,7 +10,7 @@ const MAX_CODE_CHARS = 80
 const MAX_DETAIL_CHARS = 200
 
 /** How a run ended, in the words that the hosted service knows. It refuses any other. */
-export type OutcomeCode = RunOutcome | 'paused' | 'internal_error'
+export type OutcomeCode = RunOutcome | 'paused'
 
 /** What every report tells, whatever else it does. */
 export type RunRow = { run_id: string; run_outcome: string; run_turns?: number | null }
@@ -98,7 +98,7 @@ export const buildTaskMissing = ({ taskId, scheduledTaskId, appReleaseId }: Miss
 })
 
 /** How a run ended that threw. Null for one that had no key to begin with, which is not reported. */
-export const outcomeForError = (error: unknown, provider: string): OutcomeCode | null => {
+export const outcomeForError = (error: unknown, provider: string): RunOutcome | null => {
   if (!error) return null
   if (isModelError(error)) {
     if (error.kind === 'stopped') return 'user_stopped'

@@ -65,6 +65,8 @@ export const createCuaLoop = () => {
 
   return {
     runCuaLoop,
+    /** What the user wrote and no segment has taken. */
+    takeNotes,
     /** For what the user writes while the run drives. */
     addLiveNote: (conversationId: string, note: LiveNote) => {
       notes.set(conversationId, [...(notes.get(conversationId) ?? []), note])

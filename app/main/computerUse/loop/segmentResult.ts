@@ -31,7 +31,7 @@ export type Recap = { runId: string | null; usage: ModelUsage | null; turns: num
 /** The run is over, and the chat says why. */
 type Message = { kind: 'message' } & (
   | { outcome: 'handback'; handback: true; handbackMessage: string; failureDetail: string }
-  | { outcome: 'handback' | 'cap_reached'; failureDetail: string }
+  | { outcome: 'handback' | 'cap_reached'; handback?: undefined; failureDetail: string }
   | { outcome: 'capture_failed' }
   | { outcome?: undefined }
 )

@@ -6,6 +6,13 @@ export type Line = Pick<StepActivity, 'kind' | 'label' | 'status'>
 export const currentStep = ({ steps, currentIndex }: Pick<Plan, 'steps' | 'currentIndex'>) =>
   steps[Math.min(currentIndex, steps.length - 1)] as PlanStep
 
+/** For a plan that no longer waits, or has ended: a line that still runs would show so for ever. */
+export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
+  for (const line of steps.flatMap(({ activities }) => activities ?? [])) {
+    if (line.status === 'running' || line.status === 'paused') line.status = 'done'
+  }
+}
+
 /** Tells under a step what happened. */
 export const addActivity = (step: PlanStep, line: Line) => {
   // A plan of an earlier version may have none yet.

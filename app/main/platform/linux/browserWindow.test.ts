@@ -113,6 +113,8 @@ test('a close that nobody refuses is told once', async () => {
 test('windows of a killed browser come back where they were, minimized ones minimized', async () => {
   const { window: minimized } = await openWindow('minimized', '')
   await actUntil('it is minimized', minimizeFront, minimized.isMinimized)
+  const { window: restored } = await openWindow('restored', '')
+  await actUntil('it is minimized', minimizeFront, restored.isMinimized)
   const { window: moved } = await openWindow('moved', '')
   await ask('xdotool', 'getactivewindow', 'windowmove', '300', '200', 'windowsize', '500', '350')
   const place = () => placeOf('moved')
@@ -121,11 +123,18 @@ test('windows of a killed browser come back where they were, minimized ones mini
   await waitUntil('the program knows', () => moved.getBounds().width === 500)
   expect(moved.getBounds()).toMatchObject({ height: 350, x: expect.closeTo(300, -2) })
 
-  platform.app.on('render-process-gone', (_event, page) => page.reload())
+  platform.app.on('render-process-gone', (_event, page) => {
+    page.reload()
+    // Its user wants it back at just this moment.
+    if (page === restored.webContents) restored.restore()
+  })
   await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}`)
   await waitUntil('it has gone', async () => (await place()) === '')
   await waitUntil('it is back', async () => (await place()) === before)
-  await waitUntil('the other is minimized again', minimized.isMinimized)
+  await waitUntil('the restored one is there', async () => !(await isHidden('restored')))
+  const search = ['search', '--name', '^minimized$']
+  await waitUntil('the other is there, too', async () => (await ask('xdotool', ...search)) !== '')
+  expect(await isHidden('minimized')).toBe(true)
 })
 
 test('what the user types is nowhere on the disk', async () => {

@@ -126,7 +126,12 @@ export const createBrowserWindow = (
   }
   const load = async () => {
     if (view) await view.content.load()
-    else view = await openView()
+    else {
+      const { isMinimized } = look
+      view = await openView()
+      // It may have been restored while there was no view.
+      if (isMinimized && !look.isMinimized) restoreWindow(view)
+    }
     if (isShown) view.native.show()
     events.emit('ready-to-show')
   }
@@ -163,7 +168,7 @@ export const createBrowserWindow = (
     },
     isDestroyed: () => life === 'closed',
     isVisible: () => isShown,
-    isMinimized: () => view?.native.look().isMinimized ?? false,
+    isMinimized: () => (view?.native.look() ?? look).isMinimized,
     show: () => {
       isShown = true
       isBeingMinimized = false
@@ -181,6 +186,7 @@ export const createBrowserWindow = (
     },
     restore: () => {
       isBeingMinimized = false
+      look = { ...look, isMinimized: false }
       if (view) restoreWindow(view)
     },
     focus: () => view?.native.focus(),

@@ -15,11 +15,12 @@ const OUTCOME_PHRASES: Record<RunOutcome, string> = {
   capture_failed: 'failed (screen capture)',
   interrupted: 'interrupted',
   abandoned: 'was left waiting for the user and closed unfinished',
-  // One phrase for all four, so that no later turn wonders whether the condition still holds.
+  // One phrase for all five, so that no later turn wonders whether the condition still holds.
   out_of_credits: 'was interrupted',
   signed_out: 'was interrupted',
   transport_error: 'was interrupted',
   api_error: 'was interrupted',
+  internal_error: 'was interrupted',
 }
 const STEP_MARKS: Partial<Record<PlanStep['status'], string>> = { done: '✓', blocked: '✕' }
 

@@ -3,14 +3,10 @@ import { takeLiveNotes } from '../liveNotes'
 import { joinLines } from '../model/freshStart'
 import { TURN_ETA_SECONDS } from '../segment'
 import type { SegmentEnd } from '../segmentResult'
-import { currentStep } from '../stepLines'
 import { pauseOnCard } from './pause'
 
 const STOPPED_LABEL = 'Stopped by you - resume to carry on'
 const OUT_OF_CREDITS_LABEL = 'Out of credits - add credits, then Continue'
-
-/** By its beginning, since an earlier version may have written it. */
-export const isPauseLabel = (label: string) => /^(Stopped by you|Out of credits)/.test(label)
 
 const resumeNote = (what: string) =>
   `You are continuing an in-progress run that ${what}. The screen may have changed in the meantime. Look at the current screenshot carefully before acting, continue the plan from where it left off, and do not redo work that is already done.`
@@ -50,9 +46,6 @@ export const resumedAfterStop = (
   { outOfCredits = false }: { outOfCredits?: boolean },
   userNote?: string,
 ) => {
-  for (const line of currentStep(plan).activities) {
-    if (isPauseLabel(line.label)) line.status = 'done'
-  }
   const label = `Resumed by you${userNote ? `: ${userNote}` : ''}`
   addLine({ kind: 'control', label, status: 'done' })
   const { interruptions = 0 } = plan

@@ -1,0 +1,69 @@
+import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
+import type { RunReports } from '../account/reports/runReports'
+import type { CuaLoop } from '../computerUse/loop/cuaLoop'
+import type { PlanNotes } from '../planner/planNotes'
+import { setLogContext } from '../state/debugLog'
+import type { Settings } from '../state/settings'
+import { createRunApproved } from './approvedPlan'
+import type { Driving } from './driving'
+import { createRecapTails } from './followUps/recapTails'
+import { createGoalTurn } from './goalTurn'
+import { createEndRun, createResumeRun } from './pausedCard'
+import { createApprovePlan, declinePlan } from './planCard'
+import { trimmed } from './planGoal'
+import { createRevisePlan } from './planRevision'
+import { createReportTerminal } from './reportTerminal'
+import type { LentParts, RunCtx } from './runCtx'
+import { createRunCua } from './runCua'
+
+type Dependencies = {
+  settings: Pick<Settings, 'getAll' | 'getApiKey'>
+  lent: LentParts
+  loop: CuaLoop
+  driving: Pick<Driving, 'begin' | 'end'>
+  planNotes: Pick<PlanNotes, 'withPlanNotes'>
+  reports: Pick<RunReports, 'reportRun'>
+}
+export type RunAgentStep = ReturnType<typeof createAgentStep>
+
+/** Does what a page asks for: it takes a goal, or an answer to the card on which the step before has ended. */
+export const createAgentStep = (dependencies: Dependencies) => {
+  const { settings, lent, loop, driving, planNotes, reports } = dependencies
+  const { startRecap, settleRecap } = createRecapTails()
+  const reportTerminal = createReportTerminal(reports)
+  const runCua = createRunCua({ loop, driving, reportTerminal, startRecap })
+  const runApproved = createRunApproved({ runCua })
+
+  const approvePlan = createApprovePlan({ runApproved })
+  const revisePlan = createRevisePlan(planNotes)
+  const resumeRun = createResumeRun({ runCua })
+  const endRun = createEndRun({ ...loop, reportTerminal })
+  const takeGoal = createGoalTurn({ ...planNotes, runApproved })
+
+  /** A page may send more than it means: the first that fits counts. */
+  const answerTo = (step: AgentStep) => {
+    if (step.approvePlan === true) return approvePlan
+    if (step.approveAutomation === true) return resumeRun
+    if (step.declineAutomation === true) return endRun
+    if (step.declinePlan === true) return declinePlan
+    if (trimmed(step.revisePlan)) return revisePlan
+    return trimmed(step.userText) ? takeGoal : null
+  }
+
+  return async (step: AgentStep): Promise<AgentStepResult> => {
+    const { conversationId, autonomous } = step
+    if (!conversationId) return { ok: false, error: 'Missing conversationId.' }
+    await settleRecap(conversationId, lent.runSignal())
+    setLogContext({ _conv: conversationId })
+    const stored = await settings.getAll()
+    const settingsState = autonomous === true ? { ...stored, autonomousMode: true } : stored
+    const apiKey = await settings.getApiKey(stored.provider)
+    const ctx: RunCtx = { ...lent, settingsState, apiKey }
+    return answerTo(step)?.(ctx, step) ?? NOTHING_TO_DO
+  }
+}
+
+const NOTHING_TO_DO = {
+  ok: false,
+  error: 'Nothing to do (no user message, plan approval, or action approval).',
+} as const

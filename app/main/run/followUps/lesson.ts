@@ -1,0 +1,48 @@
+import { LessonSchema } from '../../planner/schemas'
+import { summarizeError } from '../../state/debugLog'
+import { stepRundown } from '../../state/memory/conversationMemory'
+import { goalOf } from '../planCard'
+import type { RunCtx } from '../runCtx'
+
+/** How a run has failed, and what is known of why. */
+type Failure = { outcome: string; failureDetail?: string; handbackMessage?: string }
+
+/** Keeps what a failed run teaches, for later ones with a similar goal. It never fails. */
+export const extractLesson = async (ctx: RunCtx, conversationId: string, failure: Failure) => {
+  const { storage, lessons, memoryOwner, requestStructuredJson, settingsState, apiKey, debug } = ctx
+  if (!lessons) return
+  try {
+    const { plan } = await storage.getConversation(conversationId)
+    if (!plan) return
+    const answer = await requestStructuredJson({
+      settingsState,
+      apiKey,
+      system: SYSTEM,
+      userText: [
+        `The goal: ${goalOf(plan)}`,
+        '',
+        stepRundown(plan),
+        '',
+        `How the run ended: ${failure.outcome}`,
+        `Detail: ${failure.failureDetail || failure.handbackMessage || '(none)'}`,
+        '',
+        'Return the JSON now.',
+      ].join('\n'),
+      schema: LessonSchema,
+      runId: plan.warehouse?.id,
+      debug,
+      debugTag: 'cua.lesson',
+    })
+    if (!answer.ok || answer.data.kind !== 'lesson') return
+    const { kind, ...lesson } = answer.data
+    const stored = await lessons.add(memoryOwner(), lesson)
+    debug('cua.lessonStored', { app: lesson.app, stored: stored !== null })
+  } catch (error) {
+    debug('cua.lessonFailed', { error: summarizeError(error).message })
+  }
+}
+
+const SYSTEM = `A desktop automation agent just FAILED a run. Decide whether the failure teaches a reusable lesson for future similar tasks, then return ONLY valid JSON.
+Two shapes, discriminated by "kind":
+- {"kind":"lesson","app":string,"goalSignature":string,"cause":string,"tryInstead":string} — ONLY when the failure would repeat on a retry and a concrete alternative exists. app = the application or site where it went wrong ("" if none). goalSignature = a few keywords a similar future goal would contain. cause = what actually failed, one sentence. tryInstead = the concrete alternative approach, one sentence. Never include passwords, codes, or card numbers.
+- {"kind":"none"} — one-off failures: the user stopped or declined, a transient glitch, or missing information only the user has.`

@@ -1,0 +1,49 @@
+import { blockPlan } from '../../computerUse/loop/endings/blockPlan'
+import type { StuckReason } from '../../computerUse/loop/segmentResult'
+import { stepRundown } from '../../state/memory/conversationMemory'
+import { savePlan } from '../../state/savePlan'
+import type { RunCtx } from '../runCtx'
+
+/** Why a run got no further, and what its model said of it. */
+export type Stuck = { reason: StuckReason; blocker: string }
+type StuckEnd = {
+  ok: true
+  kind: 'message'
+  /** The service knows one word for both reasons. */
+  outcome: 'stalled'
+  handback?: undefined
+  failureDetail: string
+}
+
+const SENTENCES: Record<StuckReason, string> = {
+  oscillating: 'I kept repeating the same actions without making progress',
+  stalled: 'The screen stopped changing after repeated attempts',
+}
+
+/** Ends a run for which no other way was found. */
+export const endStuckRun = async (
+  ctx: RunCtx,
+  conversationId: string,
+  { reason, blocker }: Stuck,
+): Promise<StuckEnd> => {
+  const { storage, debug } = ctx
+  const { plan } = await storage.getConversation(conversationId)
+  if (plan) {
+    blockPlan(plan)
+    await savePlan(ctx, conversationId, plan)
+  }
+  const text = `${SENTENCES[reason]}, so I stopped. Please take a look.\n\n${blocker}`.trim()
+  await storage.appendAnswer({
+    conversationId,
+    text,
+    entry: {
+      kind: 'run',
+      runId: plan?.runId ?? null,
+      goal: plan?.userGoal || plan?.goal || '',
+      outcome: 'stalled',
+      summary: blocker || (plan ? stepRundown(plan) : 'Stuck without a recap.'),
+    },
+  })
+  debug('cua.stuckEnded', { reason })
+  return { ok: true, kind: 'message', outcome: 'stalled', failureDetail: blocker }
+}

@@ -1,0 +1,175 @@
+import { expect, test, vi } from 'vitest'
+import type { AgentStepResult } from '../../shared/records/agentStep'
+import { examplePlan } from '../../testing/examplePlan'
+import { type Minds, markStep } from '../../testing/mind'
+import { startAgent } from '../../testing/startAgent'
+import { waitUntil } from '../../testing/waitUntil'
+import { apiError } from '../modelAccess/modelErrors'
+import { asSaveError } from '../state/files/diskErrors'
+import { trayStateForResult } from './stepFunnel'
+
+// There is no other model that could go on with it.
+const plan = examplePlan({ tier: 'deep' })
+const approve = { approvePlan: true }
+
+test.each([
+  {
+    status: 401,
+    error: 'Your VelmoLink key is no longer valid. Sign in again from Settings.',
+    errorCode: 'velmo_signed_out',
+    outcome: 'signed_out',
+  },
+  {
+    status: 403,
+    isConfirmed: false,
+    error: 'Confirm your email first: enter the 6-digit code VelmoLink sent you, then try again.',
+    errorCode: 'velmo_unverified',
+    outcome: 'api_error',
+  },
+  {
+    status: 403,
+    error: 'VelmoLink error (403): No',
+    errorCode: 'velmo_unverified',
+    outcome: 'api_error',
+  },
+  { status: 503, error: 'VelmoLink error (503): No', outcome: 'api_error' },
+])('a run that the service ends with $status ($error) is closed and reported', async (row) => {
+  const { status, isConfirmed = true, error, errorCode, outcome } = row
+  const agent = await startAgent({ drive: () => ({ status, error: 'No' }) }, { plan })
+  agent.ann.isConfirmed = isConfirmed
+  const failure = { ok: false, error, ...(errorCode && { errorCode }) }
+  expect(await agent.step(approve)).toEqual(failure)
+
+  expect(await agent.said()).toEqual([`assistant: ${error}`])
+  const { plan: closed, memory } = await agent.getChat()
+  expect(closed).toMatchObject({ status: 'blocked', steps: [{ status: 'blocked' }] })
+  expect(memory).toMatchObject([{ outcome, summary: 'Progress on the plan:\n✕ 1. Send it' }])
+  await waitUntil('it is reported', async () => (await agent.reported()) === outcome)
+  expect([agent.runState.driveMode(), agent.turn.state()]).toEqual([null, 'idle'])
+  expect(agent.diagnostics.offer).not.toHaveBeenCalled()
+})
+
+test('a key of the user’s own that is refused signs nobody out', async () => {
+  const error = apiError({ providerLabel: 'OpenAI', status: 401, text: 'No', code: null })
+  const agent = await startAgent(
+    {},
+    {
+      plan,
+      settings: { provider: 'openai', apiKey: 'key' },
+      lent: { postModelRequest: () => Promise.reject(error) },
+    },
+  )
+  expect(await agent.step(approve)).toEqual({ ok: false, error: error.message })
+  expect(agent.told).not.toHaveBeenCalledWith('signed out')
+  await waitUntil('it is reported', async () => (await agent.reported()) === 'api_error')
+})
+
+type Trouble = {
+  what: string
+  begin: (agent: Awaited<ReturnType<typeof startAgent>>) => unknown
+  error: string
+}
+test.each<Trouble>([
+  {
+    what: 'its chat is deleted',
+    begin: ({ storage, conversationId }) => storage.deleteConversation(conversationId),
+    error: 'Conversation not found',
+  },
+  {
+    what: 'the disk is full',
+    begin: ({ storage }) => {
+      const full = asSaveError(Object.assign(new Error(), { code: 'ENOSPC' }))
+      for (const name of ['saveConversationPlan', 'changeConversationPlan'] as const) {
+        vi.spyOn(storage, name).mockRejectedValue(full)
+      }
+      vi.spyOn(storage, 'appendMessage').mockRejectedValue(full)
+    },
+    error: "The disk is full, so this couldn't be saved. Free some space and try again.",
+  },
+  {
+    what: 'the program itself fails',
+    begin: ({ turn }) => {
+      turn.state = () => {
+        throw new TypeError('turn.state is odd')
+      }
+    },
+    error: 'turn.state is odd',
+  },
+])('when $what in a run, the desktop is free again and the next goal works', async (row) => {
+  const minds: Minds = {
+    drive: async () => {
+      await row.begin(agent)
+      return markStep(1)
+    },
+  }
+  const agent = await startAgent(minds, { plan })
+  const turnState = agent.turn.state
+  expect(await agent.step(approve)).toEqual({ ok: false, error: row.error })
+  vi.restoreAllMocks()
+  agent.turn.state = turnState
+  expect([agent.runState.driveMode(), agent.turn.state()]).toEqual([null, 'idle'])
+  expect(agent.funnel.isAgentBusy()).toBe(false)
+  expect(agent.told).toHaveBeenCalledWith('window is back')
+
+  minds.drive = [markStep(1), 'Sent.']
+  const { id: conversationId } = await agent.storage.createConversation({ owner: agent.ann.email })
+  const next = { conversationId, userText: 'Send it', autonomous: true }
+  expect(await agent.funnel.step(next)).toMatchObject({ kind: 'done' })
+})
+
+test('a step waits for the one before it, whose card is lost with the page', async () => {
+  let release = () => {}
+  const agent = await startAgent(
+    {
+      message: '{"mode":"chat","reply":"Hello!"}',
+      drive: () =>
+        new Promise((resolve) => {
+          release = () => resolve({ calls: [{ name: 'requestUserAction', args: { action: 'x' } }] })
+        }),
+    },
+    { plan },
+  )
+  const driving = agent.step(approve)
+  await waitUntil('the model is asked', () => agent.service.modelRequests.length === 1)
+  const lost = agent.funnel.loseCard()
+  const hello = agent.step({ userText: 'hello' })
+  expect(agent.runState.driveMode()).toBe('cua')
+  expect(agent.told).not.toHaveBeenCalledWith('sweep', expect.anything())
+
+  release()
+  expect(await driving).toMatchObject({ kind: 'needsApproval' })
+  await lost
+  expect(agent.told).toHaveBeenCalledWith('sweep', expect.any(Number))
+  expect(await hello).toEqual({ ok: true, kind: 'message' })
+  expect(agent.funnel.isAgentBusy()).toBe(false)
+})
+
+test('a schedule hears once how its task went, and starts no task twice', async () => {
+  const agent = await startAgent({ plan: () => ({ status: 400, error: 'No' }) })
+  const fire = { userText: 'Send it', scheduledTaskId: 'row_1', autonomous: true }
+  expect(await agent.step({ ...fire, fireNonce: 'old' })).toMatchObject({ errorCode: 'stopped' })
+  expect(await agent.said()).toEqual([])
+
+  await agent.step({ ...fire, fireNonce: 'new' })
+  const results = agent.told.mock.calls.filter(([what]) => what === 'run result')
+  expect(results).toEqual([['run result', 'row_1', { ok: false, thrown: expect.any(Error) }]])
+})
+
+test('a Stop while nothing runs frees the schedules from a card that nobody answers', async () => {
+  const agent = await startAgent({})
+  await agent.step({ userText: 'Send it' })
+  expect(agent.funnel.isAgentBusy()).toBe(true)
+  agent.runState.requestStop()
+  expect(agent.funnel.isAgentBusy()).toBe(false)
+})
+
+test.each([
+  [{ ok: false, error: 'No' }, 'needs-attention'],
+  [{ ok: true, kind: 'needsApproval', actions: [] }, 'needs-attention'],
+  [{ ok: true, kind: 'message', handback: true }, 'needs-attention'],
+  [{ ok: true, kind: 'message' }, 'idle'],
+  [{ ok: true, kind: 'planningStopped', goal: '' }, 'idle'],
+  [{ ok: true, kind: 'done' }, 'done'],
+] as const)('after %o the tray shows "%s"', (result, state) => {
+  expect(trayStateForResult(result as AgentStepResult)).toBe(state)
+})
