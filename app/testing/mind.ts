@@ -13,6 +13,8 @@ export type Minds = {
   plan?: Answer | Answer[]
   /** It sees the screen, and acts there. */
   drive?: Answer | Answer[]
+  /** It is shown a grid, and says in which cell a target is. */
+  aim?: Answer
   /** It looks back on a run. */
   review?: Answer
 }
@@ -31,8 +33,9 @@ export const createMind = (minds: Minds): ModelScript => {
     return typeof next === 'function' ? next(request) : next
   }
   return (request) => {
-    const { system, body } = request
+    const { system, body, text } = request
     if (body.tools) return answer(minds.drive, request, 'All done.')
+    if (text.includes('Click target:')) return answer(minds.aim, request, '{"found":false}')
     if (system === FRESH_SYSTEM) return answer(minds.message, request, '{"mode":"do"}')
     if (system === LIVE_SYSTEM) return answer(minds.note, request, '{"mode":"steer"}')
     if (system.includes('PLANNER')) return answer(minds.plan, request, outlineOf(['Send it']))

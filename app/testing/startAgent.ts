@@ -63,6 +63,7 @@ export const startAgent = async (minds: Minds, { settings: change, plan, lent }:
   const agent: Agent = createAgent({
     lent: {
       ...exampleRunContext({ storage }),
+      executeInputActions: async () => ({ ok: true, log: '' }),
       ...{ storage, projectSkills: projects, credentials, connectors, debug, turn },
       userMemory: createUserMemoryController({ userDataPath, debug }),
       lessons,

@@ -4,7 +4,7 @@ import type { CuaLoop } from '../computerUse/loop/cuaLoop'
 import type { PlanNotes } from '../planner/planNotes'
 import { setLogContext } from '../state/debugLog'
 import type { Settings } from '../state/settings'
-import { createRunApproved } from './approvedPlan'
+import { createRunApproved, usesComputer } from './approvedPlan'
 import type { Driving } from './driving'
 import { createRecapTails } from './followUps/recapTails'
 import { createGoalTurn } from './goalTurn'
@@ -15,6 +15,7 @@ import { createRevisePlan } from './planRevision'
 import { createReportTerminal } from './reportTerminal'
 import type { LentParts, RunCtx } from './runCtx'
 import { createRunCua } from './runCua'
+import { createRunFallback } from './runFallback'
 
 type Dependencies = {
   settings: Pick<Settings, 'getAll' | 'getApiKey'>
@@ -32,7 +33,8 @@ export const createAgentStep = (dependencies: Dependencies) => {
   const { startRecap, settleRecap } = createRecapTails()
   const reportTerminal = createReportTerminal(reports)
   const runCua = createRunCua({ loop, driving, reportTerminal, startRecap })
-  const runApproved = createRunApproved({ runCua })
+  const { runFallback, continueFallback } = createRunFallback({ driving })
+  const runApproved = createRunApproved({ runCua, runFallback })
 
   const approvePlan = createApprovePlan({ runApproved })
   const revisePlan = createRevisePlan(planNotes)
@@ -41,12 +43,14 @@ export const createAgentStep = (dependencies: Dependencies) => {
   const takeGoal = createGoalTurn({ ...planNotes, runApproved })
 
   /** A page may send more than it means: the first that fits counts. */
-  const answerTo = (step: AgentStep) => {
+  const answerTo = (ctx: RunCtx, step: AgentStep) => {
+    const isAllowed = step.approveAutomation === true
     if (step.approvePlan === true) return approvePlan
-    if (step.approveAutomation === true) return resumeRun
+    if (isAllowed && usesComputer(ctx)) return resumeRun
     if (step.declineAutomation === true) return endRun
     if (step.declinePlan === true) return declinePlan
     if (trimmed(step.revisePlan)) return revisePlan
+    if (isAllowed && step.approvedActions) return continueFallback
     return trimmed(step.userText) ? takeGoal : null
   }
 
@@ -59,7 +63,7 @@ export const createAgentStep = (dependencies: Dependencies) => {
     const settingsState = autonomous === true ? { ...stored, autonomousMode: true } : stored
     const apiKey = await settings.getApiKey(stored.provider)
     const ctx: RunCtx = { ...lent, settingsState, apiKey }
-    return answerTo(step)?.(ctx, step) ?? NOTHING_TO_DO
+    return answerTo(ctx, step)?.(ctx, step) ?? NOTHING_TO_DO
   }
 }
 

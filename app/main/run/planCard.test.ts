@@ -135,12 +135,3 @@ test.each<{ step: Omit<AgentStep, 'conversationId'>; plan?: typeof running; erro
   expect((await agent.getChat()).plan).toEqual(plan ?? null)
   expect([agent.runState.driveMode(), agent.turn.state()]).toEqual([null, 'idle'])
 })
-
-test('without computer use a plan is refused in one sentence, and waits on', async () => {
-  const plan = examplePlan()
-  const agent = await startAgent({}, { plan, settings: { useComputerUse: false } })
-  const refusal = { ok: false, error: expect.stringMatching(/^Velmo cannot [^.]*\.$/) }
-  expect(await agent.step({ approvePlan: true })).toEqual(refusal)
-  expect((await agent.getChat()).plan).toEqual(plan)
-  expect(agent.service.modelRequests).toEqual([])
-})

@@ -1,6 +1,6 @@
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
 import { summarizeError } from '../state/debugLog'
-import type { RunCua } from './approvedPlan'
+import type { RunPlan } from './approvedPlan'
 import { openChat } from './chat'
 import type { Driving } from './driving'
 import { extractLesson } from './followUps/lesson'
@@ -18,7 +18,7 @@ type Dependencies = Pick<RecapTails, 'startRecap'> & {
 }
 
 /** Drives the plan of a chat to its end or its next card, and then sees to what the run leaves behind. */
-export const createRunCua = (dependencies: Dependencies): RunCua => {
+export const createRunCua = (dependencies: Dependencies): RunPlan => {
   const { loop, driving, reportTerminal, startRecap } = dependencies
 
   const drive = async (ctx: RunCtx, conversationId: string) => {

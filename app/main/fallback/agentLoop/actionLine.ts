@@ -1,0 +1,79 @@
+import type { Plan, StepActivity } from '../../../shared/records/plan'
+import { currentStep } from '../../computerUse/loop/stepLines'
+import { describeAction, describePrimitives } from '../../input/activityLog'
+import { summarizeError } from '../../state/debugLog'
+import { addStepActivities } from '../../state/stepActivities'
+import type { ActionOutcome, LoopChat, LoopCtx } from './loopCtx'
+
+type Action = { type: string }
+type Settled = Pick<StepActivity, 'status' | 'detail'> & { retry?: true; note?: string }
+
+/** Tells under the current step what is about to be done. */
+export const addActionLine = async ({ save }: LoopChat, plan: Plan, action: Action) => {
+  const { type } = action
+  const children = describePrimitives(type, action)
+  const line = addStepActivities(currentStep(plan), [
+    {
+      kind: 'tool',
+      ...describeAction(type, action),
+      status: 'running',
+      ...(children.length > 0 && { children }),
+    },
+  ])
+  await save(plan)
+  return line
+}
+
+/** An error is an outcome too, as where the system has no keys for it. */
+export const outcomeOf = (acting: Promise<ActionOutcome>): Promise<ActionOutcome> =>
+  acting.catch((error) => ({ ok: false, error: summarizeError(error).message }))
+
+type Report = {
+  plan: Plan
+  line?: StepActivity
+  outcome: ActionOutcome
+  /** What the model should do about a target that is not there. */
+  advice: string
+}
+/** Tells the user under the step, and the model in the chat, what came of an action. */
+export const settleAction = async (
+  { debug }: Pick<LoopCtx, 'debug'>,
+  { save, note }: LoopChat,
+  { plan, line, outcome, advice }: Report,
+) => {
+  if (!outcome.ok && outcome.absent) {
+    debug('agent.targetMissed', { step: plan.currentIndex, error: outcome.error })
+  }
+  const { note: words, ...told } = describeOutcome(outcome, advice)
+  if (line) {
+    Object.assign(line, told)
+    await save(plan)
+  }
+  if (words) await note(words)
+}
+
+const describeOutcome = (outcome: ActionOutcome, advice: string): Settled => {
+  if (!outcome.ok) {
+    const { error: detail, absent } = outcome
+    if (!absent) return { status: 'failed', detail, note: `Action failed: ${detail}` }
+    const note = `I couldn't confirm that target on screen (${detail}). ${advice}`
+    return { status: 'failed', detail, retry: true, note }
+  }
+  if (outcome.noProgress) {
+    return {
+      status: 'done',
+      detail: 'skipped - re-aimed the same spot as the last click',
+      retry: true,
+      note: 'That re-aim landed on the same spot, so the click was skipped — look again and try a different approach.',
+    }
+  }
+  return { status: 'done', detail: verifyDetail(outcome.verify) }
+}
+
+const verifyDetail = (verify: Extract<ActionOutcome, { ok: true }>['verify']) => {
+  const { opened, where, matched, frontmostApp, method } = verify ?? {}
+  if (opened) return `opened in ${where || 'the browser'} via the OS`
+  if (!frontmostApp) return undefined
+  if (!matched) return `frontmost is ${frontmostApp}, still verifying`
+  return `${frontmostApp} is frontmost${method ? ` (${method})` : ''}`
+}
