@@ -26,6 +26,8 @@ const FOR_THE_PROGRAM = {
 const FOR_DEMO_AND_TESTS = {
   xvfb: '/usr/bin/Xvfb',
   openbox: '/usr/bin/openbox',
+  // Unlike the other, it is a compositor as well.
+  metacity: '/usr/bin/metacity',
   'x11-utils': '/usr/bin/xprop',
   'x11-xserver-utils': '/usr/bin/xrandr',
   scrot: '/usr/bin/scrot',

@@ -58,6 +58,8 @@ export const startProgram = async (
     /** Settles with the exit code and the signal. */
     ended,
     getPage: () => page,
+    /** Another of the program's pages, by the name of its file. */
+    openPage: driver.openPage,
     /** The page of the same window after its browser has ended. */
     reopenPage: async () => {
       page = await openPage()
