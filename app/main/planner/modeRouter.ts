@@ -43,10 +43,15 @@ export const routeLive = async (reading: LiveReading): Promise<LiveMode> => {
     schema: LiveRouteSchema,
     debugTag: 'router.live',
   })
-  const mode = answer?.mode ?? 'steer'
+  const mode = answer?.mode ?? guessMode(reading.text)
   reading.debug?.('router.live', { mode, ...outcome })
   return mode
 }
+
+const PLAIN_STOP = /^(?:please )?(?:stop|wait|cancel|hold on)(?: (?:it|that|now|please))?[.!]*$/i
+
+/** For a message that no model reads: unless it plainly says "stop", it is a change to the goal. */
+export const guessMode = (text: string): LiveMode => (PLAIN_STOP.test(text) ? 'stop' : 'steer')
 
 type Provider = Pick<ModelRequest['settingsState'], 'provider'>
 

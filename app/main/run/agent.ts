@@ -17,6 +17,7 @@ import type { TrayController } from '../shell/trayIcon'
 import type { Diagnostics } from '../state/diagnostics'
 import type { Settings } from '../state/settings'
 import { createAgentStep } from './agentStep'
+import { createRunInputActions } from './approvedActions/runInputActions'
 import { createDriving, type MainWindow } from './driving'
 import { createTakeNote } from './liveNote'
 import type { LentParts } from './runCtx'
@@ -78,6 +79,7 @@ export const createAgent = ({ lent, ...others }: Dependencies) => {
   const failure = createRunFailure(parts)
   const funnel = createStepFunnel({ ...parts, runAgentStep, driving, failure })
   const takeNote = createTakeNote({ ...parts, ...planNotes, ...loop, funnel, runState })
+  const runInputActions = createRunInputActions({ ...parts, funnel, runState })
 
-  return { runState, funnel, takeNote }
+  return { runState, funnel, takeNote, runInputActions }
 }

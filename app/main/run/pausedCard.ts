@@ -8,7 +8,7 @@ import { savePlan } from '../state/savePlan'
 import type { RunPlan } from './approvedPlan'
 import { openChat } from './chat'
 import { noteRun } from './planCard'
-import { trimmed } from './planGoal'
+import { trimmed } from './planning/planGoal'
 import type { ReportTerminal } from './reportTerminal'
 import type { RunCtx } from './runCtx'
 

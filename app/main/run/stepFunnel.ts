@@ -106,7 +106,11 @@ export const createStepFunnel = (dependencies: Dependencies) => {
     }
   }
 
+  /** No step works meanwhile. */
+  const betweenSteps = <Result>(act: () => Promise<Result>) => inTurn('step', act)
+
   return {
+    betweenSteps,
     step: async (step: AgentStep): Promise<AgentStepResult> => {
       const { scheduledTaskId, fireNonce } = step
       if (scheduledTaskId && !scheduler.noteRunStarted(scheduledTaskId, fireNonce)) {
@@ -114,7 +118,7 @@ export const createStepFunnel = (dependencies: Dependencies) => {
       }
       steps++
       try {
-        return await inTurn('step', () => answerStep(step))
+        return await betweenSteps(() => answerStep(step))
       } finally {
         steps--
       }
@@ -129,7 +133,7 @@ export const createStepFunnel = (dependencies: Dependencies) => {
     },
     /** The page that had the card has gone. A step that is still at work ends on another that nobody sees. */
     loseCard: () =>
-      inTurn('step', async () => {
+      betweenSteps(async () => {
         card = null
         void attempt(() => sweepInterruptedRuns(Date.now()))
       }),

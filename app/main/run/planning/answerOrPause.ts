@@ -1,6 +1,6 @@
-import { isOutOfCredits, isStop } from '../modelAccess/modelErrors'
-import type { PlannerTurn } from '../planner/proposePlan'
-import type { RunCtx } from './runCtx'
+import { isOutOfCredits, isStop } from '../../modelAccess/modelErrors'
+import type { PlannerTurn } from '../../planner/proposePlan'
+import type { RunCtx } from '../runCtx'
 
 /** No answer when the user has stopped the planner, or their account is empty: neither is a failure. */
 export const answerOrPause = async (
