@@ -10,7 +10,7 @@ export const benchFirstKey = async ({ desktop }: TestPlatform) => {
   const empty = copyWithEmptyPage()
   const start = async (root: string) => {
     const startedAt = Date.now()
-    const program = await startProgram(desktop, { root })
+    const program = await startProgram(desktop, { root, settings: { provider: 'openai' } })
     const { paintedAt, focused } = await program.getPage().evaluate(firstPicture)
     await program.end()
     if (root === '.' && focused !== 'chatInput') throw new Error('The field takes no key yet')

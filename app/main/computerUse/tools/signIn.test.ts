@@ -1,5 +1,4 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { IPC } from '../../../shared/ipc'
 import { startAgentProgram } from '../../../testing/agentProgram'
 import { findColour } from '../../../testing/desktop/findColour'
 import { createMind } from '../../../testing/mind'
@@ -39,26 +38,73 @@ const signIn: ModelScript = ({ image }) => {
   return 'Signed in.'
 }
 
-test('a saved login reaches the page, and its password nobody else', async () => {
+/** Keeps all that the program tells its page, be it asked or not. */
+const recordAnswers = () => {
+  const { parse } = JSON
+  const answers: string[] = []
+  JSON.parse = (text, ...more) => {
+    answers.push(text)
+    return parse(text, ...more)
+  }
+  Object.assign(globalThis, { answers })
+}
+
+test('a saved login reaches a window while the user allows it, and its password nobody else', async () => {
   const service = await startModelService(createMind({ drive: signIn }))
   onTestFinished(service.end)
-  const settings = { provider: 'openai', apiKey: 'key', ...service.addresses }
-  const agent = await startAgentProgram(platform, settings)
+  const agent = await startAgentProgram(platform, {
+    ...{ provider: 'openai', apiKey: 'key', autonomousMode: true },
+    ...service.addresses,
+  })
   onTestFinished(agent.end)
-  const login = { id: null, name: 'Shop', username: USERNAME, secret: PASSWORD }
-  await agent.invoke(IPC.Credentials.Save, login)
+  // At its first start it asks for an account, since there is no key yet.
+  await agent.restart()
+  const window = agent.getProgram().getPage()
+  await window.evaluate(recordAnswers)
 
+  const press = (name: string | RegExp) => window.getByRole('button', { name, exact: true }).click()
+  const write = (name: string, text: string) =>
+    window.getByRole('textbox', { name, exact: true }).fill(text)
+  const openLogins = async () => {
+    await press('Settings')
+    await window.getByRole('tab', { name: 'Credentials' }).click()
+  }
+  const closeSettings = async () => {
+    await press('Save')
+    await window.getByRole('dialog', { name: 'Settings' }).waitFor({ state: 'hidden' })
+  }
   const { page } = await platform.openWindow('SignIn', PAGE)
-  const chat = await agent.newChat()
-  // The user allows the window for the login.
-  const asked = await agent.step(chat, { userText: 'Sign in to the shop', autonomous: true })
-  expect(asked).toMatchObject({ credentialDestination: { name: 'Shop' } })
-  const signedIn = await agent.step(chat, { approveAutomation: true })
-  expect(signedIn).toMatchObject({ kind: 'done', summary: 'Signed in.' })
+  const readFields = () => page.evaluate<string[]>('[username.value, password.value]')
+  const askToSignIn = async () => {
+    // While a run goes on, it is "Stop".
+    await window.getByRole('button', { name: 'Send', exact: true }).waitFor()
+    await write('Message', 'Sign in to the shop')
+    await press('Send')
+    await window.getByText('Enter "Shop" here?').waitFor()
+    expect(await readFields()).toEqual(['', ''])
+  }
 
-  expect(await page.evaluate('[username.value, password.value]')).toEqual([USERNAME, PASSWORD])
-  const heard = JSON.stringify([service.requests, await agent.getProgram().getPushes()])
-  expect(heard).toContain('Shop')
-  expect(heard).not.toContain(PASSWORD)
+  await openLogins()
+  await write('Name', 'Shop')
+  await write('Username or email', USERNAME)
+  await write('Password', PASSWORD)
+  await closeSettings()
+  await askToSignIn()
+  await press('Allow here')
+  await window.getByText('Signed in.').first().waitFor()
+  expect(await readFields()).toEqual([USERNAME, PASSWORD])
+
+  await openLogins()
+  await press('Edit: Shop')
+  await press(/^Withdraw approval for /)
+  await window.getByText('no window approved yet').waitFor()
+  await closeSettings()
+  await page.reload()
+  await askToSignIn()
+
+  for (const heard of [service.requests, await window.evaluate('answers')]) {
+    expect(JSON.stringify(heard)).toContain('Shop')
+    expect(JSON.stringify(heard)).not.toContain(PASSWORD)
+  }
   expect(platform.desktop.findOnDisk(PASSWORD)).toEqual([])
 })
