@@ -19,9 +19,14 @@ export const createShiftedClock = async () => {
     FAKETIME_TIMESTAMP_FILE: shiftPath,
     FAKETIME_NO_CACHE: '1',
   }
-  // Browsers do not bear it.
+  // Browsers do not bear it. The program's own watch over mouse and keyboard has to have the same time, though.
   const forProgramAlone = join(folder, 'forProgramAlone.cjs')
-  writeFileSync(forProgramAlone, 'delete process.env.LD_PRELOAD')
+  writeFileSync(
+    forProgramAlone,
+    `const { now } = Date
+    if (process.env.LD_PRELOAD) delete process.env.LD_PRELOAD
+    else Date.now = () => now() + 1000 * require('node:fs').readFileSync('${shiftPath}', 'utf8')`,
+  )
 
   return {
     env,
