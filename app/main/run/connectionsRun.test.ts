@@ -1,0 +1,143 @@
+import { json } from 'node:stream/consumers'
+import { afterAll, expect, test } from 'vitest'
+import { IPC } from '../../shared/ipc'
+import { startAgentProgram } from '../../testing/agentProgram'
+import { CHANGES, notesDraft, READS, todoDraft } from '../../testing/connectors'
+import { startVirtualDesktop } from '../../testing/desktop/virtualDesktop'
+import { createMind, type Minds, markStep } from '../../testing/mind'
+import { serve } from '../../testing/serve'
+import { startVelmoService } from '../../testing/velmoService'
+
+const minds: Minds = {}
+const service = await startVelmoService({ script: createMind(minds) })
+const { apiKey, account } = service.createAccount('ann@velmo.test')
+const desktop = await startVirtualDesktop()
+const agent = await startAgentProgram(
+  { desktop },
+  { velmoAccountEmail: account.email, velmoBaseUrl: service.address, apiKey },
+)
+// Its page then knows who is signed in.
+await agent.restart()
+afterAll(async () => {
+  await agent.end()
+  await desktop.end()
+  service.end()
+})
+
+const getPage = () => agent.getProgram().getPage()
+const button = (name: string) => getPage().getByRole('button', { name, exact: true })
+const thread = () => getPage().getByRole('log')
+
+/** Types a goal, and runs the plan for it. */
+const run = async (goal: string, drive: Minds['drive']) => {
+  minds.drive = drive
+  await getPage().getByRole('textbox', { name: 'Message' }).fill(goal)
+  await button('Send').click()
+  await button('Run this plan').click()
+}
+/** Answers the card that asks for something. */
+const answer = async (question: string | RegExp, choice: string) => {
+  await getPage().getByRole('dialog').getByText(question).waitFor()
+  await button(choice).click()
+}
+const callTodo = (operation: string, args = {}) => ({
+  calls: [{ name: 'callApi', args: { api: 'My connections/Todo', operation, args } }],
+})
+const dropNote = {
+  calls: [{ name: 'callMcpTool', args: { server: 'My connections/Notes', tool: 'drop' } }],
+}
+const remember = (fact: string) => ({ calls: [{ name: 'rememberFact', args: { fact } }] })
+
+test('a run changes only what its user allows, and a key goes to its own host alone', async () => {
+  const calls: string[] = []
+  const todo = await serve(({ method, url, headers }, response) => {
+    calls.push(`${method} ${url} ${headers.authorization}`)
+    response.end(`Your key: ${headers.authorization}`)
+  })
+  const toldOthers: unknown[] = [service.requests, service.modelRequests]
+  const notes = await serve(async (request, response) => {
+    const message = Object(await json(request))
+    toldOthers.push([request.headers, message])
+    if (message.method === 'tools/call') calls.push(message.params.name)
+    const result = { content: [{ type: 'text', text: 'It is gone.' }] }
+    response.setHeader('content-type', 'application/json')
+    response.end(JSON.stringify({ jsonrpc: '2.0', id: message.id, result }))
+  })
+  const parameters = [{ name: 'title', in: 'query' }]
+  const tasks = {
+    get: { operationId: 'list', ...READS },
+    post: { operationId: 'add', summary: 'Add a task', parameters, ...CHANGES },
+  }
+  await agent.invoke(IPC.Connectors.Save, {
+    type: 'api',
+    def: { ...todoDraft, api_base_url: todo, api_spec: { paths: { '/tasks': tasks } } },
+  })
+  const tools = [{ name: 'drop', description: 'Delete a note', ...CHANGES }]
+  await agent.invoke(IPC.Connectors.Save, {
+    type: 'mcp',
+    def: {
+      ...notesDraft,
+      mcp_server_url: notes,
+      mcp_server_auth: 'none',
+      mcp_server_tools: { tools },
+    },
+  })
+
+  await run('Plan my day', [
+    callTodo('list'),
+    callTodo('add', { title: 'Bread' }),
+    callTodo('add', { title: 'Butter' }),
+    dropNote,
+  ])
+  const key = getPage().getByLabel('Your key')
+  await key.waitFor()
+  await desktop.waitForWindow('VelmoLink')
+  await key.click()
+  await desktop.type('marked-key', 'Tab', 'Return')
+  await answer(/title=Bread/, 'Allow once')
+  await answer(/title=Butter/, 'Do it on screen')
+  await answer('Allow Notes: Delete a note?', 'End run')
+  await getPage().getByText('Run ended.').waitFor()
+  const allowed = ['GET /tasks Bearer marked-key', 'POST /tasks?title=Bread Bearer marked-key']
+  expect(calls).toEqual(allowed)
+
+  await button('New chat').click()
+  await thread().getByText('Stopped.').waitFor({ state: 'hidden' })
+  await run('Tidy my notes', [
+    dropNote,
+    remember('Likes rye bread'),
+    remember('Uses metric units'),
+    markStep(1),
+    'The notes are tidy.',
+  ])
+  await answer('Allow Notes: Delete a note?', 'Allow once')
+  await thread().getByText('The notes are tidy.').waitFor()
+  expect(calls).toEqual([...allowed, 'drop'])
+  const told = JSON.stringify(toldOthers)
+  expect(told).toContain('Your key: ')
+  expect(told).not.toContain('marked-key')
+  expect(desktop.findOnDisk('marked-key')).toEqual([])
+})
+
+test('what was answered after a run is not asked again once the program was killed', async () => {
+  await getPage().getByRole('checkbox', { name: 'Uses metric units' }).uncheck()
+  await button('Keep').click()
+  await thread().getByText('Saved 1 fact.').waitFor()
+  await button('Yes').click()
+  await thread().getByText('Thanks!').waitFor()
+
+  await agent.restart()
+  // It knows that somebody is signed in, who could be asked for feedback.
+  await button('Projects').waitFor()
+  const lastWords = { 'Plan my day': 'Stopped.', 'Tidy my notes': 'The notes are tidy.' }
+  for (const [goal, words] of Object.entries(lastWords)) {
+    const chat = getPage().getByRole('button', { name: new RegExp(`^${goal}`) })
+    await chat.click()
+    await thread().getByText(words).waitFor()
+    expect(await getPage().getByRole('dialog').count()).toBe(0)
+  }
+  const asked = thread().getByText(/keep\?|help\?/)
+  expect(await asked.count()).toBe(0)
+  const { facts } = await agent.invoke(IPC.Memory.List)
+  expect(facts).toMatchObject([{ text: 'Likes rye bread' }])
+})
