@@ -1,4 +1,9 @@
-import type { Project, ProjectsCache, Task } from '../main/projects/projectsCache'
+import {
+  EMPTY_PROJECT,
+  type Project,
+  type ProjectsCache,
+  type Task,
+} from '../main/projects/projectsCache'
 
 /** An own project that is for all systems, apart from what a test says. Its id is its name. */
 export const exampleProject = (project_name: string, changes: Partial<Project> = {}): Project => ({
@@ -6,17 +11,7 @@ export const exampleProject = (project_name: string, changes: Partial<Project> =
   project_name,
   access: 'own',
   p2u_role: 'ADMIN',
-  is_default: false,
-  platform: null,
-  is_blocked: false,
-  owner_email: null,
-  created_at: null,
-  pending_count: 0,
-  rejected_count: 0,
-  tasks: [],
-  skill_count: 0,
-  apis: [],
-  mcp_servers: [],
+  ...EMPTY_PROJECT,
   ...changes,
 })
 
