@@ -8,7 +8,6 @@ type Options = {
   /** Whenever the inner window has come into another one. */
   onReparented: (listener: (parent: number) => void) => void
 }
-export type OverlayFrame = ReturnType<typeof frameOverlay>
 
 /**
  * A window around one of Chromium's that the window manager leaves alone: above all others, on every workspace,
