@@ -10,7 +10,6 @@ import type { ScheduleState } from '../shared/records/schedule'
 import type { Card } from './cards/question'
 import type { MascotState } from './mascot'
 import { allTasksInScope, findProject } from './projects/projectScope'
-import type { RailView } from './rail/railView'
 
 /** What the user has written into the message field of a chat, and not sent. */
 export type Draft = {
@@ -24,6 +23,8 @@ export type Sent = { text: string; after: number }
 export type Phase = { text: string; etaSeconds?: number; mascot: MascotState }
 /** An error line. It shakes with each new one. */
 export type Notice = { text: string }
+/** What fills the main column: the open chat, or a page. */
+export type RailView = 'chats' | 'tasks' | 'project' | 'schedule'
 /** The settings of this page. Theme and account are known without them too, and have their own places. */
 export type PageSettings = Omit<ShownSettings, 'darkMode' | 'velmoSignedIn' | 'velmoAccountEmail'>
 

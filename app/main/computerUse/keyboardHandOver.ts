@@ -1,4 +1,4 @@
-import type { BrowserWindow } from '../platform/platform'
+import type { BrowserWindow } from '../platform/browserWindows'
 import { planTypingFocus } from '../windows/typingFocus'
 import type { WindowManager } from '../windows/windowManager'
 

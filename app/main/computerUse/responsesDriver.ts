@@ -17,7 +17,8 @@ import {
   userMessage,
   userTexts,
 } from './responses/inputItems'
-import { createTurnRequest, type Turn } from './responses/request'
+import { createTurnRequest } from './responses/request'
+import type { Turn } from './responses/requestBody'
 import { viewOf } from './responses/view'
 
 const NOT_RUN =

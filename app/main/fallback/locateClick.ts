@@ -1,5 +1,5 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../input/inputAction'
-import type { BrowserWindow } from '../platform/platform'
+import type { BrowserWindow } from '../platform/browserWindows'
 import type { Wanted } from './aim'
 import type { GroundedClick } from './goalActions'
 import { createPrepareSurface, targetsController } from './prepareSurface'

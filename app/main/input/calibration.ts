@@ -1,12 +1,8 @@
 import type { DisplayCalibration } from '../../shared/records/displayCalibration'
 import type { Point } from '../platform/desktop'
-import {
-  commandForPoint,
-  displayKeyFromGeometry,
-  mapCaptureToBase,
-  type ScreenshotGeometry,
-} from '../screen/coordinates'
+import { commandForPoint, mapCaptureToBase } from '../screen/coordinates'
 import { roundHalfUp } from '../screen/roundHalfUp'
+import { displayKeyFromGeometry, type ScreenshotGeometry } from '../screen/screenshotGeometry'
 import type { Settings } from '../state/settings'
 import type { InputAction } from './inputAction'
 import type { InputController } from './inputController'

@@ -1,5 +1,5 @@
+import type { BrowserWindow } from './browserWindows'
 import type { NativeImage } from './desktop'
-import type { BrowserWindow } from './platform'
 
 /** The application menu, the tray icon and message boxes, in Electron's shapes. */
 export interface Menus {

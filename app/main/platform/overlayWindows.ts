@@ -1,5 +1,5 @@
+import type { BrowserWindow } from './browserWindows'
 import type { Rectangle } from './desktop'
-import type { BrowserWindow } from './platform'
 
 /** Lies above all other windows, full-screen ones too, on every workspace, and leaves the keyboard where it is. */
 export interface OverlayWindow

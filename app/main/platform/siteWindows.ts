@@ -1,4 +1,4 @@
-import type { BrowserWindow, Preventable } from './platform'
+import type { BrowserWindow, Preventable } from './browserWindows'
 
 /** A window for a site: its pages get none of the program's bridge. In Electron's shape, as all of `Platform`. */
 export interface SiteWindow

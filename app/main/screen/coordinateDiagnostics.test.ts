@@ -5,7 +5,7 @@ import {
   formatCoordinateDiagnostics,
   ratio,
 } from './coordinateDiagnostics'
-import { geometryFromAttachment } from './coordinates'
+import { geometryFromAttachment } from './screenshotGeometry'
 
 const resized = geometryFromAttachment({
   width: 1600,

@@ -1,7 +1,7 @@
 import type { Point, Size } from '../platform/desktop'
-import type { ScreenshotGeometry } from './coordinates'
 import { isSameSize } from './displayGeometry'
 import { roundHalfUp } from './roundHalfUp'
+import type { ScreenshotGeometry } from './screenshotGeometry'
 
 /** The units that the pointer moves in. The input library does not tell them. */
 export type MouseSpace = {

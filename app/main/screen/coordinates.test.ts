@@ -1,17 +1,17 @@
 import { describe, expect, test } from 'vitest'
-import type { ScreenshotAttachment } from './captureScreen'
 import {
   commandForPoint,
-  displayKeyFromGeometry,
-  findLatestScreenshotGeometry,
-  geometryFromAttachment,
-  geometryHint,
   mapCaptureToBase,
   mapCaptureToScreen,
   mapScreenToCapture,
   normalizeGeometryForMouseSpace,
 } from './coordinates'
 import { roundHalfUp } from './roundHalfUp'
+import {
+  displayKeyFromGeometry,
+  geometryFromAttachment,
+  type ScreenshotAttachment,
+} from './screenshotGeometry'
 
 const geometryOf = (attachment: Partial<ScreenshotAttachment>) => {
   const geometry = geometryFromAttachment(attachment)
@@ -44,60 +44,6 @@ const secondOnWindows = geometryOf({
   boundsY: 0,
   physicalBoundsX: 1920,
   physicalBoundsY: 0,
-})
-
-describe('geometry of a stored screenshot', () => {
-  test('fills in what earlier versions did not keep', () => {
-    const size = { width: 1920, height: 1080, sourceWidth: 0, scaleFactor: 0, screenLabel: '' }
-    expect(geometryFromAttachment({ ...size, boundsX: 1536 })).toEqual({
-      captureWidth: 1920,
-      captureHeight: 1080,
-      sourceWidth: 1920,
-      sourceHeight: 1080,
-      screenWidth: 1920,
-      screenHeight: 1080,
-      scaleFactor: 1,
-      boundsX: 1536,
-      boundsY: 0,
-      physicalBoundsX: 1536,
-      physicalBoundsY: 0,
-      displayId: 'primary',
-      screenSpaceKind: 'display-logical',
-      screenLabel: null,
-      displayCount: null,
-      captureMethod: 'unknown',
-    })
-    // A corner at 0 is a place, not a gap.
-    const atZero = geometryOf({ ...size, boundsX: 1536, physicalBoundsX: 0 })
-    expect(atZero.physicalBoundsX).toBe(0)
-  })
-
-  test('is that of the newest one with a size', () => {
-    const screenshot = (width: number) => ({ type: 'screenshot', width, height: 100 })
-    const messages = [
-      { attachments: [screenshot(1)] },
-      {
-        attachments: [
-          { ...screenshot(2), type: 'file' },
-          screenshot(0),
-          screenshot(3),
-          screenshot(4),
-        ],
-      },
-      { attachments: [screenshot(0)] },
-      { attachments: [] },
-    ]
-    expect(findLatestScreenshotGeometry({ messages })?.captureWidth).toBe(3)
-    expect(findLatestScreenshotGeometry({ messages: messages.slice(2) })).toBeNull()
-  })
-
-  test('is told to the model in one line', () => {
-    expect(geometryHint({ ...resized, screenLabel: 'display:1:primary' })).toBe(
-      'capture 1600x1041, source 2940x1912, screen 1470x956, scaleFactor 2, bounds (0,0), display:1:primary',
-    )
-    expect(geometryHint({ ...resized, screenSpaceKind: '' })).toMatch(/\(0,0\), $/)
-    expect(geometryHint(null)).toBe('')
-  })
 })
 
 describe("the pointer's space", () => {

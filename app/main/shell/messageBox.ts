@@ -1,5 +1,6 @@
+import type { BrowserWindow } from '../platform/browserWindows'
 import type { MessageBoxOptions } from '../platform/menus'
-import type { BrowserWindow, Platform } from '../platform/platform'
+import type { Platform } from '../platform/platform'
 
 type Dependencies = Pick<Platform, 'dialog'> & { getMainWindow: () => BrowserWindow | null }
 export type ShowMessageBox = (options: MessageBoxOptions) => Promise<{ response: number }>

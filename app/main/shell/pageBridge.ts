@@ -1,5 +1,6 @@
 import type { EventChannel, RequestChannel } from '../../shared/ipc'
-import type { RequestRegistry, WebContents } from '../platform/platform'
+import type { WebContents } from '../platform/browserWindows'
+import type { RequestRegistry } from '../platform/platform'
 
 type Dependencies = {
   ipcMain: RequestRegistry

@@ -1,20 +1,19 @@
 import { randomBytes } from 'node:crypto'
-import type { Account } from './accounts'
 
-/** Secrets that stand for an account until they are withdrawn. */
-export const createTokens = (prefix = '') => {
-  const owners = new Map<string, Account>()
+/** Secrets that stand for their owner until they are withdrawn. */
+export const createTokens = <Owner>(prefix = '') => {
+  const owners = new Map<string, Owner>()
   const withdraw = (token = '') => owners.delete(token)
   return {
-    issue: (account: Account) => {
+    issue: (owner: Owner) => {
       const token = prefix + randomBytes(24).toString('hex')
-      owners.set(token, account)
+      owners.set(token, owner)
       return token
     },
     find: (token = '') => owners.get(token),
     withdraw,
-    withdrawAll: (account: Account) => {
-      for (const [token, owner] of owners) if (owner === account) withdraw(token)
+    withdrawAll: (owner: Owner) => {
+      for (const [token, its] of owners) if (its === owner) withdraw(token)
     },
   }
 }

@@ -7,9 +7,9 @@ import {
   formatCellId,
   gridDimensions,
 } from '../../screen/cellCoords'
-import type { ScreenshotGeometry } from '../../screen/coordinates'
 import type { GridOverlay } from '../../screen/gridOverlay'
 import { roundHalfUp } from '../../screen/roundHalfUp'
+import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
 import type { GriddedPicture } from '../gridPass'
 
 // In pixels of the capture, on a display with a scale of 1.

@@ -1,11 +1,7 @@
 import type { Point } from '../../platform/desktop'
-import {
-  type Calibration,
-  isShown,
-  mapCaptureToScreen,
-  type ScreenshotGeometry,
-} from '../../screen/coordinates'
+import { type Calibration, isShown, mapCaptureToScreen } from '../../screen/coordinates'
 import { roundHalfUp } from '../../screen/roundHalfUp'
+import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
 import { type InputAction, LONGEST_AFTER_MS, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'

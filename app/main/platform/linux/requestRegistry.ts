@@ -1,4 +1,5 @@
-import type { RequestHandler, RequestRegistry, WebContents } from '../platform'
+import type { WebContents } from '../browserWindows'
+import type { RequestHandler, RequestRegistry } from '../platform'
 
 /** The main process's end of the bridge. What fails here fails for the page that asked, and for nobody else. */
 export const createRequestRegistry = () => {

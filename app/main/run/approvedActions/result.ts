@@ -1,5 +1,5 @@
 import type { Point } from '../../platform/desktop'
-import type { ScreenshotGeometry } from '../../screen/coordinates'
+import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
 import type { ForegroundVerdict } from '../../screenPointer/verifyForegroundApp'
 
 /** `log` and `error` are for the model. */

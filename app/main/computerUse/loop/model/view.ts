@@ -1,4 +1,4 @@
-import { displayKeyFromGeometry, type ScreenshotGeometry } from '../../../screen/coordinates'
+import { displayKeyFromGeometry, type ScreenshotGeometry } from '../../../screen/screenshotGeometry'
 import type { Segment } from '../segment'
 
 export type View = ReturnType<typeof createView>
