@@ -82,6 +82,8 @@ test.each<State>([
       expect(await page.getByRole('button').allTextContents()).toEqual(buttons)
       expect(await findBarriers(page)).toEqual([])
     }
+    // The agent's own doings rest in the user's turn.
+    expect(await page.getByText(`${TITLE}  ·`).isVisible()).toBe(turn !== 'human')
     // What others have written is only ever text.
     expect(await page.locator('b').count()).toBe(0)
     const unused = 'innerHeight - document.body.getBoundingClientRect().height'

@@ -16,8 +16,11 @@ export const createWords = ({ run, phase }: Pick<OverlayState, 'run' | 'phase'>)
     overlaySaidText.textContent = said
   })
   effect(() => {
+    // In the user's turn nothing that the agent was about to do happens.
+    overlayStatus.hidden = !phase.value || run.value?.turn === 'human'
+  })
+  effect(() => {
     const present = phase.value
-    overlayStatus.hidden = !present
     if (!present) return
     const start = Date.now()
     const draw = () => {
