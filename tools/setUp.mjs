@@ -32,6 +32,8 @@ const FOR_DEMO_AND_TESTS = {
   'x11-xserver-utils': '/usr/bin/xrandr',
   scrot: '/usr/bin/scrot',
   trayer: '/usr/bin/trayer',
+  // A small text editor.
+  l3afpad: '/usr/bin/l3afpad',
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'python3-dbusmock': '/usr/lib/python3/dist-packages/dbusmock',
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
