@@ -7,7 +7,7 @@ import { startVirtualDesktop } from './desktop/virtualDesktop'
 import { createPageDriver } from './pageDriver'
 import { actUntil } from './waitUntil'
 
-const WINDOW: WindowOptions = {
+export const WINDOW: WindowOptions = {
   title: 'Test',
   useContentSize: true,
   width: 600,

@@ -120,6 +120,11 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     isHidden = false
     X.MapWindow(id)
   }
+  /** Without the keyboard, which the window manager gives to each new window that somebody may have asked for. */
+  const showInactive = () => {
+    writeNumbers(id, '_NET_WM_USER_TIME', [0], 'CARDINAL')
+    show()
+  }
   const hide = () => {
     isHidden = true
     wantsFocus = false
@@ -162,6 +167,7 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     dress,
     look: () => look,
     show,
+    showInactive,
     hide,
     minimize,
     /** Settles when the window manager has been told. A window that has gone meanwhile needs no focus. */

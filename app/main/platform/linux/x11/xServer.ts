@@ -4,6 +4,7 @@ const TO_WINDOW_MANAGER = eventMask.SubstructureNotify | eventMask.SubstructureR
 const WHOLE_PROPERTY = 1 << 16
 const ATOMS = [
   'ATOM',
+  'CARDINAL',
   'STRING',
   'WINDOW',
   'WM_CLASS',
@@ -22,6 +23,7 @@ const ATOMS = [
   '_NET_WM_STATE_MAXIMIZED_HORZ',
   '_NET_WM_STATE_MAXIMIZED_VERT',
   '_NET_WM_STATE_MODAL',
+  '_NET_WM_USER_TIME',
   '_NET_WM_WINDOW_TYPE',
   '_NET_WM_WINDOW_TYPE_DIALOG',
   '_NET_WM_WINDOW_TYPE_DND',

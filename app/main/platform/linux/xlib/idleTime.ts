@@ -17,21 +17,26 @@ const queryCounter = xext.func('XSyncQueryCounter', 'int', [
 
 type Counter = { name: string; id: number }
 
-/** Every X server counts how long its devices have rested. */
-const getCounter = perConnection(({ display }) => {
+/** Every X server counts how long its devices have rested, all of them and each. */
+const getCounters = perConnection(({ display }) => {
   const count = toFill()
   initialize(display, toFill(), toFill())
   const list: unknown = listCounters(display, count)
   const counters: Counter[] = koffi.decode(list, koffi.array(COUNTER, count[0]))
-  const counter = counters.find(({ name }) => name === 'IDLETIME')
+  const ids = new Map(counters.map(({ name, id }) => [name, id]))
   freeCounters(list)
-  return { display, id: counter?.id }
+  return { display, ids }
 })
 
-/** Since the last use of mouse or keyboard, by anybody, in milliseconds. */
-export const readIdleTime = () => {
-  const { display, id } = getCounter()
+const readCounter = (name: string) => {
+  const { display, ids } = getCounters()
   const value = { high: 0, low: 0 }
-  queryCounter(display, id, value)
+  queryCounter(display, ids.get(name), value)
   return value.high * 2 ** 32 + value.low
 }
+
+/** Since the last use of mouse or keyboard, by anybody, in milliseconds. */
+export const readIdleTime = () => readCounter('IDLETIME')
+
+/** The same of the keyboard alone, which has this number everywhere: it stands for all that are connected. */
+export const readKeyboardIdleTime = () => readCounter('DEVICEIDLETIME 3')
