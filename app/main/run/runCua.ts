@@ -25,6 +25,10 @@ export const createRunCua = (dependencies: Dependencies): RunPlan => {
     await driving.begin()
     try {
       return await driveToEnd(ctx, conversationId, loop)
+    } catch (error) {
+      // The window then comes to the front, and would get what the user is typing elsewhere.
+      await ctx.turn.whenAiActs()
+      throw error
     } finally {
       // All that follows can take minutes.
       driving.end()
