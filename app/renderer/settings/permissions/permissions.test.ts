@@ -79,7 +79,7 @@ test('whoever has never been asked is led to both permissions', async () => {
   await accessibility.getByRole('button', { name: 'Open System Settings' }).click()
   mac.accessibilityTrusted = true
   await comeBack()
-  await accessibility.getByText('Granted').waitFor()
+  await accessibility.getByText('Granted', { exact: true }).waitFor()
   expect(await accessibility.getByRole('status').textContent()).toBe('')
   await setUp.getByText('1 of 2 granted.').waitFor()
   expect(asked).toEqual([
