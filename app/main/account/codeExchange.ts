@@ -6,7 +6,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
 import type { AccountState } from './accountState'
 import type { AccountChange } from './accountTurns'
-import { failure, isAccepted, sendToService } from './serviceCall'
+import { bearer, failure, isAccepted, REVOKE_ROUTE, sendToService } from './serviceCall'
 import type { WelcomePage } from './welcomePage'
 
 /** The site sets it as it ends a sign-in, for this one request. */
@@ -61,6 +61,12 @@ export const createCodeExchange = ({
       },
     })
 
+  /** For a key that is not kept, and would otherwise stay good for ever. */
+  const withdraw = (base: string, apiKey: string) => {
+    const request = { base, headers: bearer(apiKey), method: 'POST', route: REVOKE_ROUTE } as const
+    sendToService(request).catch(noteFailure)
+  }
+
   /** Signs the account in, unless there was a sign-out meanwhile. Does not throw. */
   return async (base: string, change: AccountChange) => {
     const code = await takeCode(base).catch(noteFailure)
@@ -79,8 +85,12 @@ export const createCodeExchange = ({
         await state.signIn(api_key, user)
         return true
       })
-      if (!isSignedIn) return CANCELLED
+      if (!isSignedIn) {
+        withdraw(base, api_key)
+        return CANCELLED
+      }
     } catch (error) {
+      withdraw(base, api_key)
       return failure(summarizeError(error).message)
     }
     // An account that is yet to be confirmed gets the page then.

@@ -14,6 +14,9 @@ export const NOT_SIGNED_IN = { ok: false, error: 'Not signed in.' } as const
 /** With a sentence for the user. */
 export const failure = (error: string) => ({ ok: false, error }) as const
 
+/** Makes the key that is sent along good for nothing more. */
+export const REVOKE_ROUTE = '/api/auth/desktop/revoke'
+
 type Method = 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
 export type Limits = { timeoutMs?: number }
 export type CallApi = (

@@ -159,7 +159,7 @@ test.each([
 
 test('a sign-in that is still on its way ends with a sign-out', async () => {
   const started = await startSignedIn()
-  const { account, settings, told, signIn } = started
+  const { account, service, settings, told, signIn } = started
   await account.signOut()
   const { isAsked, release } = holdBack(started, 'POST /api/auth/desktop/exchange')
   const late = signIn()
@@ -169,6 +169,10 @@ test('a sign-in that is still on its way ends with a sign-out', async () => {
   release()
   expect(await late).toEqual({ ok: false, cancelled: true })
   expect([told, await settings.getApiKey('velmolink')]).toEqual([[], ''])
+  await waitUntil(
+    'no key of the account is good any more',
+    () => service.accounts.keys.count() === 0,
+  )
 })
 
 test('nothing of another account is left for the one that signs in', async () => {

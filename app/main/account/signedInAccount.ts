@@ -4,7 +4,7 @@ import { unreachable } from '../state/netError'
 import type { Settings } from '../state/settings'
 import type { AccountState } from './accountState'
 import type { AccountTurns } from './accountTurns'
-import { type CallApi, failure, NOT_SIGNED_IN } from './serviceCall'
+import { type CallApi, failure, NOT_SIGNED_IN, REVOKE_ROUTE } from './serviceCall'
 
 /** The user waits for it, and nobody else can sign in before. */
 const REVOKE_TIMEOUT_MS = 15_000
@@ -66,8 +66,8 @@ export const createSignedInAccount = ({ settings, callApi, turns, state, debug }
 
   const signOut = () =>
     turns.inTurn(async () => {
-      const route = '/api/auth/desktop/revoke'
-      const answer = await callApi('POST', route, undefined, { timeoutMs: REVOKE_TIMEOUT_MS })
+      const limits = { timeoutMs: REVOKE_TIMEOUT_MS }
+      const answer = await callApi('POST', REVOKE_ROUTE, undefined, limits)
       if (answer.ok || answer.status) debug?.('velmoAuth.keyRevoked', {})
       else if (answer.transport) debug?.('velmoAuth.keyRevokeFailed', { error: answer.error })
       await state.signOut('user')

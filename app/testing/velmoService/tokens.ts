@@ -11,6 +11,7 @@ export const createTokens = <Owner>(prefix = '') => {
       return token
     },
     find: (token = '') => owners.get(token),
+    count: () => owners.size,
     withdraw,
     withdrawAll: (owner: Owner) => {
       for (const [token, its] of owners) if (its === owner) withdraw(token)
