@@ -16,6 +16,8 @@ export const startHands = async (platform: Platform, { debug = () => {} }: Optio
   const hands = createHands({
     platform: {
       ...platform,
+      // The test's own windows stand for those of other programs.
+      isOwnProcess: () => false,
       loadSyntheticInput: () => noteTimes(platform.loadSyntheticInput(), posted),
     },
     debug: (tag, data) => {

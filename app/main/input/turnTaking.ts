@@ -122,7 +122,7 @@ export const createTurnTaking = ({
     return false
   }
 
-  /** Only a turn that the user's own input began can be held: the agent types into our windows as well. */
+  /** Only a turn that the user's own input began can be held. */
   const compose = (on: boolean) => {
     if (state !== 'human' || on === composing) return false
     composing = on

@@ -1,6 +1,9 @@
 import type { BrowserWindow } from './browserWindows'
 import type { Rectangle } from './desktop'
 
+/** By which it is told from the program's other windows. */
+export const OVERLAY_TITLE = 'VelmoLink Overlay'
+
 /** Lies above all other windows, full-screen ones too, on every workspace, and leaves the keyboard where it is. */
 export interface OverlayWindow
   extends Pick<
@@ -27,7 +30,7 @@ export interface OverlayWindow
   on(event: 'show' | 'moved' | 'close' | 'closed', listener: () => void): unknown
 }
 export type OverlayOptions = Rectangle & {
-  title: string
+  title: typeof OVERLAY_TITLE
   frame: false
   resizable: false
   minimizable: false

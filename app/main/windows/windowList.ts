@@ -1,4 +1,4 @@
-import type { Rectangle, SystemWindow } from '../platform/desktop'
+import type { Point, Rectangle, SystemWindow } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
 import { GET_WINDOWS_OPTIONS, isSameApplication, matchesExpected } from './foregroundCheck'
 
@@ -12,6 +12,7 @@ export type WindowInfo = {
   owner: string
   path: string
   pid: number | null
+  /** Empty where the system does not tell, and on Linux for what is not on the screen. */
   bounds: Partial<Rectangle>
   /** Never on macOS, which leaves such windows out, nor on Linux, where they come last. */
   minimized: boolean
@@ -73,6 +74,13 @@ export const createWindowList = ({
 
   return { listOpenWindows, nativeActiveWindow, isOwnWindow }
 }
+
+/** The one that lies on top there. */
+export const findWindowAt = (windows: WindowInfo[], { x, y }: Point) =>
+  windows.find(({ bounds: { x: left = NaN, y: top = NaN, width = 0, height = 0 } }) => {
+    const isWithin = x >= left && x < left + width
+    return isWithin && y >= top && y < top + height
+  }) ?? null
 
 /**
  * The front-most window that the name means, an application before a title. With `appOnly` titles do not

@@ -5,6 +5,7 @@ import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
 import { type InputAction, LONGEST_AFTER_MS, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
+import type { OwnWindows } from '../ownWindows'
 import { isStopChord } from '../stopHotkey'
 import { densifyDragPath, trembleAt } from './dragPath'
 import { whileHeld } from './heldKeys'
@@ -30,7 +31,9 @@ const UNITS_PER_WHEEL_STEP: Partial<Record<string, number>> = {
 }
 
 type Dependencies = {
-  post: PostingLayer
+  post: Omit<PostingLayer, 'keyTap'>
+  tapKey: PostingLayer['keyTap']
+  assertClickGoesElsewhere: OwnWindows['assertClickGoesElsewhere']
   pointer: PointerInput
   paste: (text: string) => Promise<void>
   platform: string
@@ -43,7 +46,9 @@ export type SeenScreen = {
 type Click = Pick<Extract<InputAction, { type: 'click' }>, 'button' | 'double' | 'modifiers'>
 
 /** Carries out one action and tells in the log what was done, though never what was typed. */
-export const createPerformAction = ({ post, pointer, paste, platform }: Dependencies) => {
+export const createPerformAction = (dependencies: Dependencies) => {
+  const { post, tapKey, assertClickGoesElsewhere, pointer, paste, platform } = dependencies
+
   const withModifiers = (modifiers: string[] | undefined, use: () => void | Promise<void>) => {
     const keys = normalizeModifiers(modifiers) ?? []
     return whileHeld(post.keyToggle, keys, async () => {
@@ -54,6 +59,7 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
 
   const click = async ({ button = 'left', double = false, modifiers }: Click) => {
     await pointer.wait(BEFORE_CLICK_MS)
+    await assertClickGoesElsewhere(pointer.getMousePos())
     await withModifiers(modifiers, () => {
       // The library's double click on macOS is only the second of the two.
       if (double && platform === 'darwin') post.click(button, false)
@@ -73,6 +79,7 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
   }
 
   const dragAlong = async (path: Point[]) => {
+    await assertClickGoesElsewhere(pointer.getMousePos())
     post.toggle('down', 'left')
     try {
       await pointer.wait(DRAG_PRESS_DWELL_MS)
@@ -158,7 +165,7 @@ export const createPerformAction = ({ post, pointer, paste, platform }: Dependen
         if (isStopChord(key, modifiers, platform)) {
           throw new Error('This chord is for the user alone, who stops you with it.')
         }
-        await post.keyTap(key, modifiers)
+        await tapKey(key, modifiers)
         log.push(`keyTap ${key}${heldText({ modifiers })}`)
         break
       }

@@ -16,7 +16,9 @@ export const windowList: WindowList = {
     const windows = frontToBack(connection).filter((id) => !isPartOfDesktop(connection, id))
     const seen = windows.filter((id) => isOnScreen(connection, id))
     const others = windows.filter((id) => !seen.includes(id))
-    return [...seen, ...others].flatMap((id) => describe(connection, id) ?? [])
+    const list = (ids: number[]) => ids.flatMap((id) => describe(connection, id) ?? [])
+    // Where they will be once they are back, others are now.
+    return [...list(seen), ...list(others).map(({ bounds, ...window }) => window)]
   },
   activeWindow: async () => {
     const connection = getConnection()

@@ -1,0 +1,36 @@
+import type { Point } from '../platform/desktop'
+import { OVERLAY_TITLE } from '../platform/overlayWindows'
+import type { Platform } from '../platform/platform'
+import { createWindowList, findWindowAt } from '../windows/windowList'
+
+export type OwnWindows = ReturnType<typeof createOwnWindows>
+
+/**
+ * Keeps the agent's input out of this program's own windows, where the user gives it orders: what a page talks a
+ * model into must not count as the user's word.
+ */
+export const createOwnWindows = (platform: Pick<Platform, 'windowList' | 'isOwnProcess'>) => {
+  const { listOpenWindows, nativeActiveWindow, isOwnWindow } = createWindowList(platform)
+  const refuse = () => {
+    throw new Error(NOT_THERE)
+  }
+  /** Without the overlay: it takes no keys, and clicks go through it for as long as the agent may act. */
+  const listWindows = async () =>
+    (await listOpenWindows()).filter(
+      (window) => window.title !== OVERLAY_TITLE || !isOwnWindow(window),
+    )
+  return {
+    assertKeysGoElsewhere: async () => {
+      if (!isOwnWindow(await nativeActiveWindow())) return
+      // On macOS the program stays in front when its main window is minimized.
+      if ((await listWindows()).some((window) => isOwnWindow(window) && window.bounds.width))
+        refuse()
+    },
+    assertClickGoesElsewhere: async (place: Point | null) => {
+      if (place && isOwnWindow(findWindowAt(await listWindows(), place))) refuse()
+    },
+  }
+}
+
+const NOT_THERE =
+  "Not done: it would have gone to VelmoLink's own window, which only the user may use. Bring the window you need to the front with focusWindow, and carry on there."
