@@ -21,7 +21,7 @@ type Dependencies = {
   settings: Pick<Settings, 'getAll' | 'getApiKey'>
   lent: LentParts
   loop: CuaLoop
-  driving: Pick<Driving, 'begin' | 'end'>
+  driving: Pick<Driving, 'begin' | 'clearScreen' | 'end'>
   planNotes: Pick<PlanNotes, 'withPlanNotes'>
   reports: Pick<RunReports, 'reportRun'>
 }

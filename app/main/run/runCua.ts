@@ -13,7 +13,7 @@ import type { RunCtx } from './runCtx'
 
 type Dependencies = Pick<RecapTails, 'startRecap'> & {
   loop: Pick<CuaLoop, 'runCuaLoop' | 'takeNotes'>
-  driving: Pick<Driving, 'begin' | 'end'>
+  driving: Pick<Driving, 'begin' | 'clearScreen' | 'end'>
   reportTerminal: ReportTerminal
 }
 
@@ -23,8 +23,13 @@ export const createRunCua = (dependencies: Dependencies): RunPlan => {
 
   const drive = async (ctx: RunCtx, conversationId: string) => {
     await driving.begin()
+    const captureForCua: RunCtx['captureForCua'] = async (chat) => {
+      // The user may have opened the main window meanwhile.
+      await driving.clearScreen()
+      return ctx.captureForCua(chat)
+    }
     try {
-      return await driveToEnd(ctx, conversationId, loop)
+      return await driveToEnd({ ...ctx, captureForCua }, conversationId, loop)
     } catch (error) {
       // The window then comes to the front, and would get what the user is typing elsewhere.
       await ctx.turn.whenAiActs()
