@@ -18,6 +18,7 @@ import {
 } from 'electron'
 import type { Platform } from '../platform'
 import { clipboard } from './clipboard'
+import { isPermitted } from './permissions'
 import { screenshots } from './screenshots'
 import { loadSyntheticInput } from './syntheticInput'
 import { loadUpdater } from './updater'
@@ -30,6 +31,14 @@ app.on('window-all-closed', () => {})
 app.commandLine.appendSwitch('disable-features', 'WebRtcHideLocalIpsWithMdns')
 app.on('web-contents-created', (_event, page) => {
   page.setWebRTCIPHandlingPolicy('disable_non_proxied_udp')
+})
+
+// Also of the default one, in which the program's own pages are.
+app.on('session-created', (created) => {
+  created.setPermissionRequestHandler((_page, permission, answer, details) => {
+    const outside = 'externalURL' in details ? details.externalURL : undefined
+    answer(isPermitted(permission, outside))
+  })
 })
 
 /** Windows and macOS. */

@@ -1,0 +1,9 @@
+/** What a browser gives every page without asking the user. */
+const FOR_ALL = ['clipboard-sanitized-write', 'fullscreen', 'pointerLock']
+
+/**
+ * Whether a page gets what it asks for: nobody asks the user, and Electron would give it everything. To open an
+ * address outside is to start a program, and frames do so by themselves.
+ */
+export const isPermitted = (permission: string, outside = '') =>
+  permission === 'openExternal' ? /^mailto:/i.test(outside) : FOR_ALL.includes(permission)
