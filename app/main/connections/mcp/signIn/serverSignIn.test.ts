@@ -2,6 +2,7 @@ import type { RequestListener } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { openConnectors } from '../../../../testing/connectors'
 import { agreeAs, startOpenServer } from '../../../../testing/mcp/openServer'
+import { waitUntil } from '../../../../testing/waitUntil'
 
 const fail: RequestListener = (_, response) => response.writeHead(500).end('{}')
 const DISTURBANCES: RequestListener[] = [
@@ -54,4 +55,21 @@ test('a cancelled sign-in ends at once, and the program stays registered', async
   instead.clear()
   await expect(cancelSoon()).rejects.toMatchObject({ cancelled: true })
   expect(asked('/register')).toHaveLength(1)
+})
+
+test('what a cancelled sign-in still brings is withdrawn', async () => {
+  const { url, waits, asked } = await startOpenServer()
+  const { signIn } = await openConnectors({ openExternal })
+  const cancel = new AbortController()
+  let giveToken = () => {}
+  const given = new Promise<void>((resolve) => {
+    giveToken = resolve
+  })
+  waits.set('/token', given)
+  const cancelled = signIn({ url, name: '', signal: cancel.signal })
+  await waitUntil('the token is asked for', () => asked('/token').length > 0)
+  cancel.abort()
+  await expect(cancelled).rejects.toMatchObject({ cancelled: true })
+  giveToken()
+  await waitUntil('it is withdrawn', () => asked('/revoke').includes('ada+'))
 })

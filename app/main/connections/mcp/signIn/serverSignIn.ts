@@ -6,6 +6,7 @@ import { discover } from './discovery'
 import { signIn } from './mcpOAuth'
 import { createRegistrations } from './registrations'
 import { type SignInError, signInError } from './signInError'
+import { revoke } from './tokens'
 
 type Dependencies = {
   file: Pick<ConnectorsFile, 'readClients' | 'changeClients'>
@@ -41,13 +42,16 @@ export const createServerSignIn = ({ file, openExternal, debug }: Dependencies) 
   return async (request: Request) => {
     const { url, signal } = request
     const host = hostOf(url)
+    const signingIn = signInAt(request)
     try {
-      const record = await unlessAborted(signal, signInAt(request))
+      const record = await unlessAborted(signal, signingIn)
       const { expiresAt, refreshToken } = record
       const details = { expires: expiresAt !== null, renews: refreshToken !== null }
       debug?.('connectors.signedIn', { host, ...details })
       return record
     } catch (thrown) {
+      // Its tokens may still come. They are kept nowhere, and would stay good.
+      signingIn.then(revoke, () => {})
       const error = signal?.aborted
         ? signInError('the sign-in was cancelled', { cancelled: true })
         : (thrown as SignInError)
