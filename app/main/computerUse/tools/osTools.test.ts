@@ -94,6 +94,8 @@ test('what fails is told to the model and to the user, and leaves no secret in t
     output: `Error: ${error}`,
   })
   expect(segment.focus.lastActionWasClick).toBe(false)
+  const words = 'rash on k1 arms'
+  await call('openUrl', { url: words }, { ok: false, error: `"${words}" is no address.` })
   desktop.executeInputActions.mockReset().mockRejectedValueOnce(new Error('There are no keys.'))
   const newTab = createOsTools(segment)(callOf('newTab', ''))
   expect(await newTab).toEqual({ ok: false, output: 'Error: There are no keys.' })
@@ -103,6 +105,8 @@ test('what fails is told to the model and to the user, and leaves no secret in t
   expect(lines?.map(({ label, status }) => `${status} ${label}`)).toEqual([
     'done openUrl shop.test?key=k1',
     `failed openUrl: ${error}`,
+    `done openUrl ${words}`,
+    `failed openUrl: "${words}" is no address.`,
     'done newTab',
     'failed newTab: There are no keys.',
   ])

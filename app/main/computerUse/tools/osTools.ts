@@ -72,7 +72,7 @@ export const createOsTools = (parts: Parts) => {
     addLine({ kind: 'tool', label, status: 'done' })
     emitStatus(label, TURN_ETA_SECONDS)
     const result = await operate(action)
-    const error = result.ok ? null : loggedError(result.error)
+    const error = result.ok ? null : loggedError(result.error, action)
     debug('cua.functionCall', { name, ok: true, executed: result.ok, error })
     if (!result.ok) return fail(result.error || 'action failed')
     const finding = action.type === 'launchApp' ? launchFinding(action.appName, result.verify) : ''
@@ -101,5 +101,8 @@ const launchFinding = (app: string, launched: Launched) => {
   return ` Foreground check: ${front}${move}`
 }
 
-/** Without the queries of addresses, which may hold what the user looks for, or a key. */
-const loggedError = (error: string) => error.replace(/[?#]\S*/g, '').slice(0, LOGGED_ERROR_CHARS)
+/** Without what the user looks for, or a key: some models take words for an address, and others have a query. */
+const loggedError = (error: string, action: InputAction) => {
+  const text = action.type === 'openUrl' ? error.replaceAll(`"${action.url}"`, 'it') : error
+  return text.replace(/[?#]\S*/g, '').slice(0, LOGGED_ERROR_CHARS)
+}
