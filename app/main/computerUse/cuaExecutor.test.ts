@@ -285,7 +285,7 @@ test.each<Done>([
   const { runCuaActions, asked, posted: given } = setUp(desktop)
   expect(await runCuaActions('chat', batch, options)).toStrictEqual({ ok: true, log: ['done'] })
   const postActionWait = desktop?.platform === 'win32'
-  expect(given).toStrictEqual([posted, { geometry, calibration: null, postActionWait }])
+  expect(given).toEqual([posted, { geometry, calibration: null, postActionWait }])
   const input = asked.indexOf('input')
   expect(asked.slice(1, input)).toEqual([...between, 'uninstaller', 'elevated'])
   expect(asked.slice(input + 1).includes('look')).toBe(looks)

@@ -1,6 +1,6 @@
 import { movesPointer } from '../input/calibration'
 import type { InputAction } from '../input/inputAction'
-import type { InputController, SeenScreen } from '../input/inputController'
+import type { ActionOptions, InputController, SeenScreen } from '../input/inputController'
 import { RunAborted, type TurnTaking } from '../input/turnTaking'
 import { summarizeError } from '../state/debugLog'
 import { createBatchGates, type GateDependencies, type GateOptions } from './batchGates'
@@ -28,6 +28,8 @@ export type CuaBatchResult =
       /** Why the agent's turn ended. */
       aborted?: RunAborted['aborted']
     }
+
+type BatchOptions = GateOptions & Pick<ActionOptions, 'assertTarget'>
 
 export type CuaExecutor = ReturnType<typeof createCuaExecutor>
 
@@ -59,7 +61,7 @@ export const createCuaExecutor = (dependencies: Dependencies) => {
   const runCuaActions = async (
     conversationId: string,
     actions: InputAction[],
-    options?: GateOptions,
+    { assertTarget, ...options }: BatchOptions = {},
   ): Promise<CuaBatchResult> => {
     const prepared = await prepare(conversationId, actions, options).catch((error) => {
       // The user may have taken over while the pointer was measured, or a window brought forward.
@@ -72,8 +74,8 @@ export const createCuaExecutor = (dependencies: Dependencies) => {
     const watched = probesSettle(platform)
     const plan = watched ? screenSettle.plan(actions) : null
     try {
-      const screen = { geometry, calibration, postActionWait: !watched }
-      const log = await input.runActions(plan?.actions ?? actions, screen)
+      const how = { geometry, calibration, assertTarget, postActionWait: !watched }
+      const log = await input.runActions(plan?.actions ?? actions, how)
       if (plan) await settleScreen(plan)
       return { ok: true, log }
     } catch (error) {

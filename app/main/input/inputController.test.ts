@@ -570,3 +570,11 @@ test.each<{ what: string; windows: SystemWindow[]; action: InputAction; isDone: 
     expect(presses).toEqual([])
   }
 })
+
+test('text for one window alone is not typed once another one is there', async () => {
+  const { controller, clipboard, posted, finish } = setUp()
+  const assertTarget = () => Promise.reject(new Error('It has gone.'))
+  const typing = controller.runActions([{ type: 'typeText', text: 'secret' }], { assertTarget })
+  expect(await finish(typing)).toMatchObject({ message: 'It has gone.', failedIndex: 0 })
+  expect([posted, clipboard.text]).toEqual([[], USERS_TEXT])
+})

@@ -6,11 +6,11 @@ import type { InputMonitor } from './monitor/inputMonitor'
 import { createOwnWindows } from './ownWindows'
 import { planSteps } from './posting/batch'
 import { createClipboardLease } from './posting/clipboardLease'
-import { createPerformAction, type SeenScreen } from './posting/performAction'
+import { type ActionOptions, createPerformAction } from './posting/performAction'
 import { createPostingLayer } from './posting/postingLayer'
 import { createTurnCheck, type TurnTaking } from './turnTaking'
 
-export type { SeenScreen } from './posting/performAction'
+export type { ActionOptions, SeenScreen } from './posting/performAction'
 
 type Dependencies = Pick<
   Platform,
@@ -24,7 +24,7 @@ type Dependencies = Pick<
   platform?: string
 } & Pick<Clock, 'setTimer'>
 
-type BatchOptions = SeenScreen & {
+type BatchOptions = ActionOptions & {
   /** Gives the screen time to show what was done. Not needed by those who watch for that themselves. */
   postActionWait?: boolean
 }
@@ -106,7 +106,7 @@ export const createInputController = ({
    */
   const runActions = async (
     actions: InputAction[] = [],
-    { postActionWait = true, ...screen }: BatchOptions = {},
+    { postActionWait = true, ...options }: BatchOptions = {},
   ) => {
     if (!library) {
       throw new Error(
@@ -119,7 +119,7 @@ export const createInputController = ({
     for (const { action, index } of planSteps(actions, { platform, postActionWait })) {
       try {
         assertTurn()
-        await performAction(action, screen, log)
+        await performAction(action, options, log)
       } catch (error) {
         throw Object.assign(Object(error), { failedIndex: index })
       }

@@ -37,7 +37,7 @@ const startSignIn = async ({
   const opened = await openSegment({
     context: {
       credentials,
-      activeWindowInfo: async () => window,
+      activeWindowInfo: async () => window && { ...window },
       ...(holder !== undefined && { secureInputPid: async () => holder }),
     },
   })
@@ -77,11 +77,21 @@ test.each<{ args: unknown; typed: string; holder?: number }>([
   const typing = { type: 'typeText', text: typed, afterMs: 300 }
   const { conversationId } = signIn.segment
   expect(signIn.desktop.runCuaActions.mock.calls).toEqual([
-    [conversationId, [typing], { skipFocusGate: true }],
+    [conversationId, [typing], { skipFocusGate: true, assertTarget: expect.any(Function) }],
   ])
   expect(signIn.decrypted()).toBe(typed === PASSWORD ? 1 : 0)
   const told = [answers, signIn.debug.mock.calls, signIn.emitStatus.mock.calls]
   expect(JSON.stringify([told, await signIn.getChat()])).not.toContain(typed)
+})
+
+test('a window that comes to the front at the last moment gets nothing', async () => {
+  const window = { ...signInPage }
+  const { enter, desktop } = await startSignIn({ window })
+  await enter(password)
+  const { assertTarget } = desktop.runCuaActions.mock.lastCall?.[2] ?? {}
+  await expect(assertTarget?.()).resolves.toBeUndefined()
+  window.title = 'Chat'
+  await expect(assertTarget?.()).rejects.toThrow('another window has come to the front')
 })
 
 test.each<{ args: unknown; on?: Situation; answer: RegExp; reason?: string }>([

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Credential } from '../../../shared/records/credential'
 import type { FunctionCall } from '../../modelAccess/interfaces/responsesReply'
 import { type Segment, TURN_ETA_SECONDS } from '../loop/segment'
@@ -64,8 +65,15 @@ export const createTypeSecret = (parts: Parts) => {
       return { output: cannotDecrypt(name) }
     }
     const typing = { type: 'typeText' as const, text, afterMs: AFTER_TYPING_MS }
-    // To bring a window to the front now could take the keyboard out of the field.
-    const result = await runCuaActions(conversationId, [typing], { skipFocusGate: true })
+    const assertTarget = async () => {
+      if (isDeepStrictEqual(await activeWindowInfo?.(), window)) return
+      throw new Error('another window has come to the front')
+    }
+    const result = await runCuaActions(conversationId, [typing], {
+      // To bring a window to the front now could take the keyboard out of the field.
+      skipFocusGate: true,
+      assertTarget,
+    })
     if (!result.ok) {
       addLine({ kind: 'tool', label: `Could not enter ${name} (${field})`, status: 'failed' })
       // The user may also have cut short the wait that follows the typing.

@@ -9,6 +9,9 @@ const LATEST_READ_MS = 500
 /** Well past that. */
 const CLIPBOARD_RESTORE_MS = 1500
 
+/** Fails when text would now go elsewhere than it is meant to. */
+export type AssertTarget = () => Promise<void>
+
 type Dependencies = {
   clipboard: Clipboard
   assertTurn: () => void
@@ -42,7 +45,7 @@ export const createClipboardLease = ({
   /** When that fails, the lease stays for the next one who ends it. */
   const tryGivingBack = () => giveBack().catch(() => {})
 
-  const paste = async (text: string) => {
+  const paste = async (text: string, assertTarget?: AssertTarget) => {
     if (reading) await wait(LATEST_READ_MS)
     const current = await clipboard.readText()
     assertTurn()
@@ -53,6 +56,7 @@ export const createClipboardLease = ({
     try {
       await clipboard.writeConcealedText(text)
       await wait(SETTLE_MS)
+      await assertTarget?.()
       await postPasteChord()
     } catch (error) {
       await tryGivingBack()
@@ -72,7 +76,7 @@ export const createClipboardLease = ({
   }
 
   return {
-    paste: (text: string) => inTurn(() => paste(text)),
+    paste: (text: string, assertTarget?: AssertTarget) => inTurn(() => paste(text, assertTarget)),
     /** Whether the user still misses their own text. */
     isBorrowed: () => lease !== null,
     /** Settles once the user has their text again. */

@@ -7,6 +7,7 @@ import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
 import type { OwnWindows } from '../ownWindows'
 import { isStopChord } from '../stopHotkey'
+import type { AssertTarget } from './clipboardLease'
 import { densifyDragPath, trembleAt } from './dragPath'
 import { whileHeld } from './heldKeys'
 import type { PostingLayer } from './postingLayer'
@@ -35,13 +36,17 @@ type Dependencies = {
   tapKey: PostingLayer['keyTap']
   assertClickGoesElsewhere: OwnWindows['assertClickGoesElsewhere']
   pointer: PointerInput
-  paste: (text: string) => Promise<void>
+  paste: (text: string, assertTarget?: AssertTarget) => Promise<void>
   platform: string
 }
 /** The screenshot that the positions refer to. */
 export type SeenScreen = {
   geometry?: ScreenshotGeometry | null
   calibration?: Calibration | null
+}
+export type ActionOptions = SeenScreen & {
+  /** For text that no other window may get: asked last of all before it is typed. */
+  assertTarget?: AssertTarget
 }
 type Click = Pick<Extract<InputAction, { type: 'click' }>, 'button' | 'double' | 'modifiers'>
 
@@ -95,7 +100,7 @@ export const createPerformAction = (dependencies: Dependencies) => {
 
   return async (
     action: InputAction,
-    { geometry = null, calibration }: SeenScreen,
+    { geometry = null, calibration, assertTarget }: ActionOptions,
     log: string[],
   ) => {
     const commandFor = ({ x = NaN, y = NaN }: Partial<Point>) => {
@@ -154,7 +159,7 @@ export const createPerformAction = (dependencies: Dependencies) => {
         break
       }
       case 'typeText':
-        if (action.text) await paste(action.text)
+        if (action.text) await paste(action.text, assertTarget)
         log.push(`typeText (${action.text.length} chars)`)
         break
       case 'keyTap': {
