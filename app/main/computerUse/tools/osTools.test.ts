@@ -10,7 +10,9 @@ const startRun = async ({ browser }: { browser?: string } = {}) => {
     userDataPath: await temporaryFolder(),
     secretBox: { encrypt: String, decrypt: String },
   })
-  const opened = await openSegment({ plan: { browser }, context: { credentials } })
+  const front = { app: 'Safari', title: 'Letter to Dr Miller', ours: false, pid: 7 }
+  const context = { credentials, activeWindowInfo: async () => front }
+  const opened = await openSegment({ plan: { browser }, context })
   const { segment, desktop } = opened
   const runOsTool = createOsTools(segment)
   return {
@@ -76,6 +78,12 @@ test('addresses open in the browser of the run, and keys go to what came to the 
     actionsExecuted: 7,
     warehouse: { apps: ['Firefox', 'Safari', 'Notes'], domains: ['shop.test', 'news.test'] },
   })
+})
+
+test('the report of a run names the program of a window, and not what the user has in it', async () => {
+  const { call, readPlan } = await startRun()
+  await call('focusWindow', { appOrTitle: 'Letter to Dr Miller' })
+  expect(await readPlan()).toMatchObject({ warehouse: { apps: ['Safari'] } })
 })
 
 test('a run that goes on after a pause keeps its browser', async () => {

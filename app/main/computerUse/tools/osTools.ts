@@ -21,6 +21,7 @@ type Parts = Pick<
   | 'owner'
   | 'conversationId'
   | 'executeInputActions'
+  | 'activeWindowInfo'
   | 'addLine'
   | 'emitStatus'
   | 'debug'
@@ -28,7 +29,8 @@ type Parts = Pick<
 
 /** Carries out the calls that the operating system has a way of its own for, such as a launch. */
 export const createOsTools = (parts: Parts) => {
-  const { plan, focus, conversationId, executeInputActions, addLine, emitStatus, debug } = parts
+  const { plan, focus, conversationId, executeInputActions, activeWindowInfo } = parts
+  const { addLine, emitStatus, debug } = parts
   const siteInstead = createLabelAddresses(parts)
 
   /** Later keys go to the application that comes to the front, and later addresses to the run's browser. */
@@ -49,7 +51,9 @@ export const createOsTools = (parts: Parts) => {
     focus.activeApp = frontApp || focus.activeApp
     if (focus.activeApp && resolveBrowser(focus.activeApp)) plan.browser = focus.activeApp
     plan.actionsExecuted = (plan.actionsExecuted ?? 0) + 1
-    noteApp(plan.warehouse, frontApp)
+    // A window may be asked for by its title, which is the user's: the service hears of its program alone.
+    const usedApp = action.type === 'focusWindow' ? (await activeWindowInfo?.())?.app : frontApp
+    noteApp(plan.warehouse, usedApp)
     if (action.type === 'openUrl') noteDomain(plan.warehouse, action.url)
     return result
   }
