@@ -4,6 +4,7 @@ import { withoutLineBreaks } from '../projects/projectNames'
 import type { Connection } from './connection'
 import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
 import type { ToolOperation } from './mcp/toolOperations'
+import { validateArgs } from './validateArgs'
 import { apiArgsSchema } from './webApi/apiArgsSchema'
 import type { ApiOperation } from './webApi/apiOperations'
 
@@ -12,6 +13,10 @@ export type Operation = ApiOperation | ToolOperation
 /** The JSON Schema of an operation's arguments. */
 export const opSchema = (connection: Connection, operation: Operation): Schema =>
   'inputSchema' in operation ? operation.inputSchema : apiArgsSchema(connection, operation)
+
+/** What is surely wrong with the arguments of a call. Such a call is never sent. */
+export const argsProblems = (connection: Connection, operation: Operation, args: unknown) =>
+  validateArgs(opSchema(connection, operation), args)
 
 /** How much of it a model is shown. */
 export const MAX_SCHEMA_CHARS = 3000

@@ -85,6 +85,8 @@ test('a run changes only what its user allows, and a key goes to its own host al
 
   await run('Plan my day', [
     callTodo('list'),
+    // It would be refused, so nobody is asked to allow it.
+    callTodo('add', { name: 'Bread' }),
     callTodo('add', { title: 'Bread' }),
     callTodo('add', { title: 'Butter' }),
     dropNote,

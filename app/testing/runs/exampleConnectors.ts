@@ -10,7 +10,12 @@ export const NOTES = personalApi({
     openapi: '3.0.0',
     paths: {
       '/notes': {
-        post: { operationId: 'add_note', 'x-velmo-enabled': true, summary: 'Add a note' },
+        post: {
+          operationId: 'add_note',
+          'x-velmo-enabled': true,
+          summary: 'Add a note',
+          parameters: [{ name: 'text', in: 'query' }],
+        },
         get: { operationId: 'list_notes', 'x-velmo-enabled': true, 'x-velmo-effect': 'read' },
       },
     },

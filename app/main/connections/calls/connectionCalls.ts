@@ -4,9 +4,8 @@ import { needsKey } from '../auth'
 import type { Connection } from '../connection'
 import { isNestedTooDeeply } from '../definitions'
 import { createToolCalls, type McpSessions, type ToolCallDependencies } from '../mcp/toolCalls'
-import { MAX_SCHEMA_CHARS, type Operation, opSchema, schemaText } from '../operationInputs'
+import { argsProblems, MAX_SCHEMA_CHARS, type Operation, schemaText } from '../operationInputs'
 import type { ConnectionKeys } from '../saved/connectionKeys'
-import { validateArgs } from '../validateArgs'
 import { createApiCalls } from '../webApi/apiCalls'
 import { buildApiRequest } from '../webApi/request/buildApiRequest'
 import { requestPreview } from '../webApi/request/requestPreview'
@@ -42,7 +41,7 @@ export const createConnectionCalls = (dependencies: Dependencies) => {
   ): Promise<CallResult> => {
     const { conn, op, args } = request
     const label = labelOf(conn, op)
-    const problems = validateArgs(opSchema(conn, op), args)
+    const problems = argsProblems(conn, op, args)
     if (problems.length > 0) {
       const inputs = schemaText(conn, op).slice(0, MAX_SCHEMA_CHARS)
       const problem = problems.join('; ')

@@ -2,6 +2,7 @@ import type { ConnectorApproval } from '../../../../shared/records/runState'
 import { connectionHosts } from '../../../connections/address'
 import { opHash } from '../../../connections/calls/opHash'
 import { resolveOperation } from '../../../connections/findConnection'
+import { argsProblems } from '../../../connections/operationInputs'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import {
   type ConnectionCall,
@@ -23,8 +24,8 @@ export const askForConnection = async (
 ): Promise<SegmentEnd | null> => {
   for (const call of calls.filter(isConnectionCall)) {
     const read = readConnectionCall(drive, call)
-    // The model is told of its error later.
-    if ('error' in read) continue
+    // The model is told of its error later, and the user need not decide on it.
+    if ('error' in read || argsProblems(read.conn, read.op, read.args).length > 0) continue
     const missing = await whatIsMissing(drive, read)
     if (missing) return pauseForConnection(drive, call, read, missing)
   }
