@@ -8,7 +8,7 @@ import {
   type PictureTools,
 } from './aim/pictures'
 import { coarseQuestion, fineQuestion, isLauncher, type Wanted } from './aim/prompts'
-import { chooseVisionModel, type VisionSettings } from './aim/visionModel'
+import { createVisionModels, type VisionSettings } from './aim/visionModel'
 import { createRequestGridPass, type GriddedPicture } from './gridPass'
 
 export type { PictureTools } from './aim/pictures'
@@ -34,6 +34,7 @@ type Question = { system: string; userText: string }
 export const createAim = ({ callModel, log, ...tools }: Dependencies) => {
   const requestGridPass = createRequestGridPass({ callModel, log })
   const showCapture = createAimPictures(tools)
+  const chooseVisionModel = createVisionModels()
 
   const aimClickTarget = async (request: AimRequest): Promise<Aimed | AimMiss> => {
     const { target, surface, surfaceInferred, settingsState, apiKey } = request

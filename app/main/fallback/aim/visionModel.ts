@@ -9,19 +9,27 @@ import { isModelError } from '../../modelAccess/modelErrors'
 export type VisionSettings = ModelRequest['settingsState'] & Pick<SettingsState, 'visionModel'>
 
 /** The model that finds targets best. Where the provider does not have it, that for everything else has to do. */
-export const chooseVisionModel = ({ provider, visionModel, model }: VisionSettings) => {
-  const chatModel = resolveModelForProvider(provider, model)
-  let chosen = resolveVisionModelForProvider(provider, visionModel, model)
-  const ask = async <Answer>(question: (model: string) => Promise<Answer>): Promise<Answer> => {
-    try {
-      return await question(chosen)
-    } catch (error) {
-      if (chosen === chatModel || !isNotFound(error)) throw error
-      chosen = chatModel
-      return question(chosen)
+export const createVisionModels = () => {
+  /** Each request for one of them would be lost. */
+  const missing = new Set<string>()
+
+  return ({ provider, visionModel, model }: VisionSettings) => {
+    const chatModel = resolveModelForProvider(provider, model)
+    const best = resolveVisionModelForProvider(provider, visionModel, model)
+    const choose = () => (missing.has(best) ? chatModel : best)
+
+    const ask = async <Answer>(question: (model: string) => Promise<Answer>): Promise<Answer> => {
+      const chosen = choose()
+      try {
+        return await question(chosen)
+      } catch (error) {
+        if (chosen === chatModel || !isNotFound(error)) throw error
+        missing.add(chosen)
+        return question(chatModel)
+      }
     }
+    return { name: choose(), ask }
   }
-  return { name: chosen, ask }
 }
 
 const isNotFound = (error: unknown) =>
