@@ -100,6 +100,11 @@ test('a plan is done step by step, in the application that it is about', async (
 
 test.each<{ what: string; turn: ModelAnswer; outcome?: ActionOutcome | Error; told: string }>([
   { what: 'calls nothing', turn: 'Hm.', told: 'System: no tool call returned' },
+  {
+    what: 'breaks off',
+    turn: { calls: [{ name: 'aimClick', args: { target: 'Save' } }], isCutOff: true },
+    told: 'System: no tool call returned',
+  },
   { what: 'calls what is not there', turn: call('fly'), told: 'System: unknown tool "fly".' },
   {
     what: 'forgets what to click',

@@ -9,6 +9,8 @@ type ApiFailure = {
   status: number
   /** The provider's own word for what went wrong. */
   code: string | null
+  /** The model has replied, but left its reply empty or broke it off. The next one may well be whole. */
+  isReplyLost?: boolean
 }
 type Refusal = { providerLabel: string; status: number; text: string; code: string | null }
 
@@ -47,11 +49,20 @@ export const apiError = ({ providerLabel, status, text, code }: Refusal): ModelE
 
 /** For a reply that is of no use as far as it goes. Its sentence is the model's own where it refused. */
 export const unfinishedError = ({ code, refusal }: Unfinished): ModelError => {
-  const advice = REFUSED.includes(code)
-    ? 'The model refused to answer this. Try to put it another way.'
-    : 'The answer was cut off before its end. Try again, or ask for less at once.'
-  return Object.assign(new Error(refusal || advice), { kind: 'api' as const, status: 200, code })
+  const isReplyLost = !REFUSED.includes(code)
+  const advice = isReplyLost
+    ? 'The answer was cut off before its end. Try again, or ask for less at once.'
+    : 'The model refused to answer this. Try to put it another way.'
+  return Object.assign(new Error(refusal || advice), { ...REPLIED, code, isReplyLost })
 }
+
+/** For a reply that says nothing. */
+export const emptyError = (message: string): ModelError =>
+  Object.assign(new Error(message), { ...REPLIED, code: null, isReplyLost: true })
+const REPLIED = { kind: 'api', status: 200 } as const
+
+export const isReplyLost = (error: unknown) =>
+  isModelError(error) && error.kind === 'api' && error.isReplyLost === true
 
 /** A refusal of this one request, such as by a filter that mistook a message. The next may well be answered. */
 export const isRefusal = (error: unknown) =>

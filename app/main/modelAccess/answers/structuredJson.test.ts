@@ -15,6 +15,7 @@ test.each([
     problem: 'no JSON object found',
     result: { ...chat, raw: '{"mode":"chat"}' },
   },
+  { answers: ['', '{"mode":"chat"}'], problem: 'it was empty', result: chat },
   {
     answers: ['{"mode":"fly"}', 'Still no JSON'],
     problem: 'expected one of "chat"|"do"',

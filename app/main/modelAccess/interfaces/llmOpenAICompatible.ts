@@ -1,4 +1,5 @@
 import type { ChatCompletionContentPart } from 'openai/resources/chat/completions'
+import { emptyError } from '../modelErrors'
 import {
   type AdapterDependencies,
   logAnswer,
@@ -42,7 +43,7 @@ export const createLlmOpenAICompatible = ({ postModelRequest }: AdapterDependenc
     const usage = usageFromChatCompletions(model, json, res, usageSink)
 
     const { text } = readChatCompletion(json)
-    if (text === null) throw new Error('OpenAI-compatible: missing message content.')
+    if (text === null) throw emptyError('OpenAI-compatible: missing message content.')
     logAnswer(request, { provider: 'openai-compatible', status: res.status, text, usage })
     return text
   }
