@@ -165,6 +165,7 @@ const NO_PROGRESS = "assistant: I'm not making progress"
 const fortyTurns = [...Array.from({ length: 39 }, () => call('wait', { ms: 1 })), done]
 test.each<Omit<Options, 'plan'> & { what: string; acts: number; last: string; kind?: string }>([
   { what: 'wants the same over and over', drive: () => click('Word'), acts: 5, last: NO_PROGRESS },
+  { what: 'only talks', drive: () => 'Hm.', acts: 0, last: NO_PROGRESS },
   {
     what: 'changes nothing on the screen',
     drive: 'ABCDEFGH'.split('').map(click),

@@ -41,6 +41,8 @@ export const createStallWatch = () => {
   }
 }
 
-/** The same for the same call. None for what may be done over and over. */
-const actionSignature = (call: ToolCall) =>
-  call && !REPEATABLE_TOOLS.includes(call.name) ? `${call.name}:${JSON.stringify(call.args)}` : null
+/** The same for the same call, and for each reply without one. None for what may be done over and over. */
+const actionSignature = (call: ToolCall) => {
+  if (!call) return 'no call'
+  return REPEATABLE_TOOLS.includes(call.name) ? null : `${call.name}:${JSON.stringify(call.args)}`
+}
