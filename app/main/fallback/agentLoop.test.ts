@@ -22,8 +22,7 @@ const click = (target: string) => call('aimClick', { target })
 const done = call('markStepDone', { note: 'I see it' })
 const DONE: ActionOutcome = { ok: true, log: '' }
 
-type Options = {
-  drive: Minds['drive']
+type Options = Pick<Minds, 'drive' | 'message'> & {
   plan?: Plan
   outcomes?: (ActionOutcome | Error | 'Stop')[]
   /** Nothing that is done shows there. */
@@ -32,9 +31,9 @@ type Options = {
   capture?: { ok: false; error: string }
 }
 /** The agent without computer use, and all that it does on a desktop that obeys. */
-const startLoop = async ({ drive, plan = planOf(['Send it']), ...world }: Options) => {
+const startLoop = async ({ drive, message, plan = planOf(['Send it']), ...world }: Options) => {
   const { outcomes = [], isScreenStill = false, provider = 'openai', capture } = world
-  const model = await startModelService(createMind({ drive }))
+  const model = await startModelService(createMind({ drive, message }))
   onTestFinished(model.end)
   const acts: Record<string, unknown>[] = []
   let looks = 0
@@ -215,6 +214,14 @@ test.each<Omit<Options, 'plan'> & { what: string; acts: number; last: string; ki
   expect(chat.plan?.status).toBe(kind === 'done' ? 'done' : 'blocked')
   expect(agent.acts).toHaveLength(acts)
   if (options.provider || options.capture) expect(agent.requests).toEqual([])
+})
+
+test('a run that is over stays as it ended, though the next goal fails', async () => {
+  const agent = await startLoop({ drive: [done], message: { status: 401, error: 'Wrong key' } })
+  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
+  expect(await agent.step({ userText: 'Send another' })).toMatchObject({ ok: false })
+  const { plan, memory } = await agent.readChat()
+  expect([plan?.status, plan?.warehouse?.reportedAt, memory]).toEqual(['done', null, []])
 })
 
 const empty = { type: 'aimClick', target: 'Empty Trash' }

@@ -67,6 +67,8 @@ export const createRunFailure = (dependencies: Dependencies) => {
       apply: (plan, remember) => {
         const { approved, warehouse, runId = null } = plan
         if (!approved || !warehouse || warehouse.reportedAt) return false
+        // Without computer use a run tells its end to the user alone. What has failed is the goal after it.
+        if (plan.status !== 'running' && !plan.cua) return false
         if (plan.status === 'running') breakOffPlan(plan)
         warehouse.reportedAt = new Date().toISOString()
         const run = { kind: 'run', runId, goal: runGoal(plan) } as const
