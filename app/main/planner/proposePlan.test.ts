@@ -125,9 +125,12 @@ test('without a picture the planner is asked all the same', async () => {
   expect(requests[0]?.text).toContain('No screenshot is available.')
 })
 
-test('an answer that cannot be used comes back as it was', async () => {
-  const { planCtx, goal, getChat } = await start(() => 'I would rather not')
-  expect(await proposePlan(planCtx, goal)).toEqual({ ok: false, raw: 'I would rather not' })
+test.each([
+  { said: 'I would rather not', words: 'I would rather not' },
+  { said: '{"kind":"plan","steps":[{"title":"Op', words: '' },
+])('of $said the user reads "$words"', async ({ said, words }) => {
+  const { planCtx, goal, getChat } = await start(() => said)
+  expect(await proposePlan(planCtx, goal)).toEqual({ ok: false, words })
   expect((await getChat()).plan).toBeNull()
 })
 

@@ -28,7 +28,11 @@ type Goal = {
 }
 /** The planner's answer. A plan is saved already, and waits for approval. */
 export type PlannerTurn =
-  | { ok: false; raw: string }
+  | {
+      ok: false
+      /** What the model said in place of an answer. Empty when no user could read it. */
+      words: string
+    }
   | { ok: true; kind: 'reply' | 'connect'; out: Exclude<PlanAnswer, PlanOutline> }
   | { ok: true; kind: 'plan'; plan: Plan }
 
@@ -67,7 +71,7 @@ export const proposePlan = async (
     usageSink: warehouse.usage,
     runId: warehouse.id,
   })
-  if (!answer.ok) return { ok: false, raw: answer.raw }
+  if (!answer.ok) return { ok: false, words: answer.raw.includes('{') ? '' : answer.raw }
   const out = answer.data
   // Before anything else: it was asked for apart from the plan, which may yet be declined.
   if (out.kind !== 'connect') await rememberFact(planCtx, out)

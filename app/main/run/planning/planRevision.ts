@@ -84,7 +84,7 @@ const tellRevision = async (
 }
 
 const wordsFor = (answer: PlannerTurn) => {
-  if (!answer.ok) return { text: answer.raw || NO_REVISION, remembered: `(${NO_REVISION})` }
+  if (!answer.ok) return { text: answer.words || NO_REVISION, remembered: `(${NO_REVISION})` }
   if (answer.kind !== 'plan') return { text: answer.out.assistant_message }
   const { plan } = answer
   return {
