@@ -82,7 +82,9 @@ test.each([
   }
   const run = await startRun(script, { plan: { steps: stepsOf(steps) } })
   expect(await run.drive()).toMatchObject(end)
-  const { plan, memory } = run.chat.read()
+  const { plan, memory, messages } = run.chat.read()
+  const lastWords = 'kind' in end ? /^Plan complete/ : /^I stopped before finishing the plan/
+  expect(messages.at(-1)?.text).toMatch(lastWords)
   expect(plan?.steps.map(({ status }) => status).join(' ')).toBe(statuses)
   expect(plan?.status).toBe('kind' in end ? 'done' : 'blocked')
   // As the model itself had marked them.

@@ -16,7 +16,8 @@ export const endAsHandback = async (drive: Drive, message: string): Promise<Segm
   plan.cua = { status: 'blocked', responseId: responseIdOf(plan) }
   addLine({ kind: 'control', label: 'Stopped before finishing the plan', status: 'failed' })
   debug('cua.handback', { at: plan.currentIndex, of: plan.steps.length })
-  if (!message) await postMessage('I stopped before finishing the plan. Please take a look.')
+  // The model's own words, which the chat has already, may sound as if all were done.
+  await postMessage('I stopped before finishing the plan. Please take a look.')
   turn.disarm()
 
   const recap = await askForRecap(drive, 'handback', ASK)
