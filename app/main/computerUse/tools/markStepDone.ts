@@ -2,7 +2,7 @@ import { roundHalfUp } from '../../screen/roundHalfUp'
 import { type Segment, TURN_ETA_SECONDS } from '../loop/segment'
 import { argumentsOf, type ToolHandler } from './toolCall'
 
-type Parts = Pick<Segment, 'plan' | 'progress' | 'addLine' | 'emitStatus' | 'debug'>
+type Parts = Pick<Segment, 'plan' | 'addLine' | 'emitStatus' | 'debug'>
 
 /** Follows the model through the plan. */
 export const createMarkStepDone =
@@ -13,13 +13,9 @@ export const createMarkStepDone =
   }
 
 /** Marks a step and all before it. The model may go back in the plan, too. */
-export const advanceStep = (
-  { plan, progress, addLine, emitStatus, debug }: Parts,
-  reported: number,
-) => {
+export const advanceStep = ({ plan, addLine, emitStatus, debug }: Parts, reported: number) => {
   const { steps } = plan
   const number = Math.min(Math.max(roundHalfUp(reported), 1), steps.length)
-  progress.markedAnyStep = true
   for (const step of steps.slice(0, number)) if (step.status !== 'blocked') step.status = 'done'
   const [reached, next] = steps.slice(number - 1)
   if (next && next.status !== 'blocked') next.status = 'active'

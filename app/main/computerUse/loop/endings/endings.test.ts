@@ -20,13 +20,21 @@ const stepsOf = (count: number) =>
 
 test.each([
   {
-    why: 'work without marked steps',
-    steps: 2,
+    why: 'work on a single step, marked or not',
+    steps: 1,
     answers: [click, 'All done.'],
     end: { kind: 'done', recordable: false, summary: 'All done.' },
-    statuses: 'done done',
+    statuses: 'done',
     stepsDone: 0,
     requests: 2,
+  },
+  {
+    why: 'a silent reply, which is no word of the end',
+    steps: 1,
+    answers: [click, '', 'All done.'],
+    end: { kind: 'done', summary: 'All done.' },
+    statuses: 'done',
+    requests: 3,
   },
   {
     why: 'all steps marked, without any work',
@@ -43,6 +51,14 @@ test.each([
     answers: [mark(1), 'Done.', mark(2), 'Done.'],
     end: { kind: 'done', recordable: true },
     statuses: 'done done',
+    requests: 4,
+  },
+  {
+    why: 'words that leave open whether all steps are done',
+    steps: 2,
+    answers: [click, 'I cannot assist with that.', 'I cannot.'],
+    end: { outcome: 'handback', handbackMessage: 'I cannot.' },
+    statuses: 'blocked pending',
     requests: 4,
   },
   {

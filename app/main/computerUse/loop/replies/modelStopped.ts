@@ -16,13 +16,15 @@ export const modelStopped = async (
   const at = plan.currentIndex
   const of = plan.steps.length
   const hasMarkedAll = at >= of
-  // A model that was cut off or has refused says nothing about the end.
-  const isDone = hasMarkedAll || (!progress.markedAnyStep && progress.didWork && !isUnfinished)
+  // A model that was cut off, has refused or is silent says nothing about the end.
+  const saysSomething = message !== '' && !isUnfinished
+  // Of several steps the first may be all that it did before it gave up.
+  const isDone = hasMarkedAll || (of === 1 && progress.didWork && saysSomething)
   if (isDone) {
     const checked = await verifyClaim(drive)
     if ('next' in checked) return checked.next
     const { verified, evidence } = checked
-    const recordable = verified ?? (progress.markedAnyStep && hasMarkedAll)
+    const recordable = verified ?? hasMarkedAll
     const claim = { closingMessage: message, recordable, verifiedEvidence: evidence }
     return { end: await endAsDone(drive, claim) }
   }
