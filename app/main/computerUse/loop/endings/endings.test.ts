@@ -199,6 +199,16 @@ test.each([
   expect(nudged).toHaveLength(reason === 'oscillating' ? 1 : 0)
 })
 
+test('the same call again and again sends the run back for another plan, too', async () => {
+  const launch: ModelAnswer = { calls: [{ name: 'launchApp', args: {} }] }
+  const run = await startRun(({ text }) => (/plan revision/.test(text) ? 'No name.' : launch))
+  expect(await run.drive()).toMatchObject({ kind: 'replan', blocker: 'No name.' })
+  const nudged = run.requests.flatMap(({ text }, at) =>
+    text.includes('You appear to be repeating') ? at : [],
+  )
+  expect([nudged, run.requests.length]).toEqual([[3], 7])
+})
+
 test('closer looks at a screen that stays the same are no standstill', async () => {
   const lookAt = (x: number): ModelAnswer => ({
     calls: [{ name: 'zoom', args: { region: [x, 0, x + 100, 100] }, toolset: 'computer' }],

@@ -7,8 +7,9 @@ import { askForWindow } from '../cards/loginWindow'
 import { askForSignIn } from '../cards/signIn'
 import { askForAction } from '../cards/userAction'
 import type { Drive } from '../drive'
+import { stuckExit } from '../endings/stuckExit'
 import type { CallNews } from '../model/talk'
-import type { Next } from '../tellModel'
+import type { Next, Telling } from '../tellModel'
 import { runBatch } from './batch'
 
 /** These pause the run, or have to be first: never in the middle of other actions. */
@@ -37,20 +38,33 @@ const answerControlCalls = async (drive: Drive, calls: FunctionCall[]): Promise<
   for (const call of calls) {
     news.push({ callId: call.callId, output: await drive.answerControlCall(call) })
   }
-  return { tell: { place: 'controlTools', news } }
+  return tellOfCalls(drive, calls, { place: 'controlTools', news })
 }
 
 const runOsCall = async (drive: Drive, call: FunctionCall): Promise<Next> => {
   const { ok, output } = await drive.runOsTool(call)
   drive.waitBackOff.reset()
   const look = ok ? 'settled' : 'now'
-  return {
-    tell: {
-      place: 'functionCall',
-      news: [{ callId: call.callId, output }],
-      look: drive.talk.toolResultScreenshot ? look : undefined,
-    },
+  return tellOfCalls(drive, [call], {
+    place: 'functionCall',
+    news: [{ callId: call.callId, output }],
+    look: drive.talk.toolResultScreenshot ? look : undefined,
+  })
+}
+
+/** The answer to a call is all that every provider passes on, so it also says that the model goes round in circles. */
+const tellOfCalls = async (
+  drive: Drive,
+  calls: FunctionCall[],
+  { news, ...telling }: Telling & { news: CallNews[] },
+): Promise<Next> => {
+  const { exit, note } = drive.stuckWatch.judgeCalls(calls, news)
+  if (exit) {
+    drive.talk.tellLater(news)
+    return { end: await stuckExit(drive, exit, null) }
   }
+  const told = news.map((call) => (note ? { ...call, output: `${call.output}\n${note}` } : call))
+  return { tell: { ...telling, news: told } }
 }
 
 /** The actions of the same reply run first: they end with the click into the field. */

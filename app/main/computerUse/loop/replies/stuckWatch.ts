@@ -1,10 +1,16 @@
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
+import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import type { Debug } from '../../../state/debugLog'
 import { actionSignature, createOscillationDetector } from '../../oscillation'
+import type { CallNews } from '../model/talk'
 import type { StuckReason } from '../segmentResult'
 
 /** Screens in a row that the model's actions have not changed. */
 const STALL_LIMIT = 3
+/** How often in a row a model may make the same calls, and hear the same. */
+const SAME_CALLS_LIMIT = 6
+/** At which it is told. */
+const SAME_CALLS_NUDGE = 3
 
 const REPEATING =
   'You appear to be repeating the same actions without making progress. Do not repeat that action again - state what is blocking you, then try a clearly different approach (a different control, a different route, or a keyboard alternative).'
@@ -15,19 +21,23 @@ export type WatchedBatch = {
   /** It may have changed the screen, so a screen that stays the same counts. */
   mayStall: boolean
 }
+type Verdict = { exit?: StuckReason; note?: string }
 export type StuckWatch = ReturnType<typeof createStuckWatch>
 
 /** Notices a run that gets nowhere, by its actions and by the screens after them. */
 export const createStuckWatch = ({ debug }: { debug: Debug }) => {
   const oscillation = createOscillationDetector()
   let unchanged = 0
+  let lastCalls = ''
+  let sameCalls = 0
 
   /** Why the run must not go on like this, or what the model is to be told. */
   const judge = (
     { actions, mayStall }: WatchedBatch,
     activeApp: string | null,
     isUnchanged: boolean,
-  ): { exit?: StuckReason; note?: string } => {
+  ): Verdict => {
+    lastCalls = ''
     const { trip, trips, pattern } = oscillation.record(actionSignature(actions, activeApp))
     if (trip) debug('cua.oscillation', { pattern, trips })
     if (trip && trips > 1) return { exit: 'oscillating' }
@@ -40,5 +50,15 @@ export const createStuckWatch = ({ debug }: { debug: Debug }) => {
     }
     return trip ? { note: REPEATING } : {}
   }
-  return { judge }
+
+  /** For a reply that only calls functions, which may leave the screen as it is. */
+  const judgeCalls = (calls: FunctionCall[], news: CallNews[]): Verdict => {
+    const made = calls.map(({ name, arguments: args }) => [name, args])
+    const signature = JSON.stringify([made, news.map(({ output }) => output)])
+    sameCalls = signature === lastCalls ? sameCalls + 1 : 1
+    lastCalls = signature
+    if (sameCalls === SAME_CALLS_LIMIT) return { exit: 'oscillating' }
+    return sameCalls === SAME_CALLS_NUDGE ? { note: REPEATING } : {}
+  }
+  return { judge, judgeCalls }
 }
