@@ -54,6 +54,14 @@ test.each([
     requests: 4,
   },
   {
+    why: 'replies that broke off now and then',
+    steps: 2,
+    answers: [cutOff, mark(1), cutOff, mark(2), 'Done.'],
+    end: { kind: 'done', recordable: true },
+    statuses: 'done done',
+    requests: 5,
+  },
+  {
     why: 'words that leave open whether all steps are done',
     steps: 2,
     answers: [click, 'I cannot assist with that.', 'I cannot.'],

@@ -12,7 +12,7 @@ export const modelStopped = async (
   drive: Drive,
   { message, isUnfinished }: NormalizedResponse,
 ): Promise<Next> => {
-  const { plan, progress, nudges, settingsState, emitStatus, debug } = drive
+  const { plan, progress, settingsState, emitStatus, debug } = drive
   const at = plan.currentIndex
   const of = plan.steps.length
   const hasMarkedAll = at >= of
@@ -28,8 +28,7 @@ export const modelStopped = async (
     const claim = { closingMessage: message, recordable, verifiedEvidence: evidence }
     return { end: await endAsDone(drive, claim) }
   }
-  if (nudges.unfinished === 0) {
-    nudges.unfinished++
+  if (maySendBack(drive, isUnfinished)) {
     debug('cua.finishNudge', { at, of })
     emitStatus('Confirming the plan finished…', TURN_ETA_SECONDS)
     return { tell: { place: 'finishNudge', userText: finishNudge(at, of) } }
@@ -39,6 +38,14 @@ export const modelStopped = async (
     return { end: { ok: true, kind: 'escalate', reason: 'handback', report: message } }
   }
   return { end: await endAsHandback(drive, message) }
+}
+
+/** A reply that broke off is no stop of the model: only two in a row are one. */
+const maySendBack = ({ nudges, progress: { turns } }: Drive, isUnfinished: boolean) => {
+  if (!isUnfinished) return nudges.unfinished++ === 0
+  const isFirst = nudges.brokenOffAt !== turns - 1
+  nudges.brokenOffAt = turns
+  return isFirst
 }
 
 const finishNudge = (done: number, total: number) =>
