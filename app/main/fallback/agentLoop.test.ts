@@ -136,6 +136,15 @@ test.each<{ what: string; turn: ModelAnswer; outcome?: ActionOutcome | Error; to
 })
 
 test.each([
+  { refusals: 1, end: { ok: true, kind: 'done' } },
+  { refusals: 2, end: { ok: false, error: 'No.' } },
+])('a model that refuses $refusals times in a row is asked twice', async ({ refusals, end }) => {
+  const agent = await startLoop({ drive: [...Array(refusals).fill({ refusal: 'No.' }), done] })
+  expect(await agent.step({ approvePlan: true })).toMatchObject(end)
+  expect(agent.requests).toHaveLength(2)
+})
+
+test.each([
   {
     where: 'on the next page is clicked at the second try',
     isScreenStill: false,
