@@ -82,6 +82,7 @@ test('what Velmo does and writes is shown and read out, but nothing that is old'
   const { step, answer } = await nextStep()
   shell.pages.tell(IPC.Events.Status, { text: 'Looking', etaSeconds: 90 })
   await thread.getByText(/^about 1m 2.s remaining$/).waitFor()
+  shell.pages.tell(IPC.Events.Status, { text: 'Looking', etaSeconds: 30 })
 
   const { conversationId } = step
   await write(conversationId, 'user', 'Which ones?')
@@ -95,7 +96,13 @@ test('what Velmo does and writes is shown and read out, but nothing that is old'
     'Looking',
     'These:\none\ntwo',
   ])
-  answer({ ok: true, kind: 'message' })
+
+  // Of what failed, the message is read out, and not the line below that says the same.
+  await write(conversationId, 'assistant', 'No network.')
+  answer({ ok: false, error: 'No network.' })
+  await page.locator('footer').getByText('No network.').waitFor()
+  expect(await news.getByText('No network.').count()).toBe(1)
+  expect(await page.getByRole('alert').count()).toBe(0)
   await thread.getByText('Looking').waitFor({ state: 'detached' })
 })
 
