@@ -23,15 +23,19 @@ export const createPages = ({
     { view: 'schedule', page: found.schedulePage, error: found.schedulePageError },
   ] as const
 
-  effect(() => {
-    mainColumn.classList.toggle('page-view', railView.value !== 'chats')
-    for (const { view, page } of pages) page.hidden = view !== railView.value
-    // A button that led here from another page has gone with it.
+  /** When the button that has led here is gone: with another page, or with what a dialog has removed. */
+  const keepKeyboard = () =>
     queueMicrotask(() => {
       const shown = pages.find(({ page }) => !page.hidden)
       if (isFree()) shown?.page.querySelector('h1')?.focus()
     })
+
+  effect(() => {
+    mainColumn.classList.toggle('page-view', railView.value !== 'chats')
+    for (const { view, page } of pages) page.hidden = view !== railView.value
+    keepKeyboard()
   })
+  addEventListener('close', keepKeyboard, { capture: true })
   effect(() => {
     for (const { view, error } of pages) {
       const text = pageErrors.value[view] ?? ''

@@ -120,6 +120,8 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await editor.getByRole('button', { name: 'Remove' }).click()
   await editor.getByRole('button', { name: 'Remove' }).click()
   await page.getByText('Nothing scheduled yet').waitFor()
+  // The button that opened the editor has gone with its schedule.
+  await page.locator('#schedulePage :focus').waitFor()
 })
 
 test('a task whose time has come runs in a chat of its own, one at a time', async () => {
