@@ -208,6 +208,10 @@ test('the plan stays under the keyboard as it changes, and no other chat changes
   push({ ...running, steps: [stepOf('step_1', 'done', 2), stepOf('step_2', 'active', 32)] })
   await planPanel.getByText('step_2 line 31').waitFor()
   expect(await isInView(first, planPanel)).toBe(true)
+  // The next run is followed again.
+  push({ ...running, runId: 'next', steps: [stepOf('step_1', 'active', 40)] })
+  const last = planPanel.getByText('step_1 line 39')
+  await expect.poll(() => isInView(last, planPanel)).toBe(true)
 
   answer({ ok: true, kind: 'message' })
   await planPanel.waitFor({ state: 'hidden' })
