@@ -3,11 +3,67 @@ import type { Page } from 'playwright-core'
 
 const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 
-/** What keeps some people from using a page as it is now: the rules that it breaks, each with the elements. */
-export const findBarriers = async (page: Page) => {
+/**
+ * What keeps some people from using a page as it is now: the rules that it breaks, each with the elements, and the
+ * controls that are cut off. In both themes, and at each zoom.
+ */
+export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
   await page.evaluate(axe.source)
-  const { violations } = await page.evaluate<axe.AxeResults>(
-    `axe.run({ runOnly: ${JSON.stringify(RULES)} })`,
-  )
-  return violations.map(({ id, nodes }) => `${id}: ${nodes.map(({ html }) => html).join()}`)
+  const session = await page.context().newCDPSession(page)
+  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const found = new Set<string>()
+  // Otherwise a theme would come little by little.
+  const features = [{ name: 'prefers-reduced-motion', value: 'reduce' }]
+  await session.send('Emulation.setEmulatedMedia', { features })
+  for (const zoom of zooms) {
+    await session.send('Emulation.setDeviceMetricsOverride', {
+      width: Math.floor(size.width / zoom),
+      height: Math.floor(size.height / zoom),
+      deviceScaleFactor: zoom,
+      mobile: false,
+    })
+    // Twice, so that it ends in the theme it had.
+    for (const _ of ['other theme', 'its own']) {
+      await page.evaluate(() => document.documentElement.classList.toggle('dark'))
+      const { violations } = await page.evaluate<axe.AxeResults>(
+        `axe.run({ runOnly: ${JSON.stringify(RULES)} })`,
+      )
+      for (const { id, nodes } of violations) {
+        found.add(`${id}: ${nodes.map(({ html }) => html).join()}`)
+      }
+    }
+    for (const html of await page.evaluate(findCutOff)) found.add(`cut off: ${html}`)
+  }
+  await session.send('Emulation.clearDeviceMetricsOverride')
+  await session.send('Emulation.setEmulatedMedia', { features: [] })
+  await session.detach()
+  return [...found]
+}
+
+/** In the page. Whoever scrolls reaches what is above or below, but only code and tables scroll sideways. */
+const findCutOff = () => {
+  const isCutOff = (control: Element) => {
+    const { left, right, top, bottom } = control.getBoundingClientRect()
+    let canScroll = false
+    for (let place = control.parentElement; place; place = place.parentElement) {
+      const { overflowX, overflowY } = getComputedStyle(place)
+      const box = place.getBoundingClientRect()
+      if (overflowX !== 'visible' && (left < box.left - 1 || right > box.right + 1)) return true
+      canScroll ||= overflowY === 'auto'
+      const isOutside = top < box.top - 1 || bottom > box.bottom + 1
+      if (!canScroll && overflowY !== 'visible' && isOutside) return true
+    }
+    return false
+  }
+  const scrollsSideways = (place: Element) =>
+    place.scrollWidth > place.clientWidth && getComputedStyle(place).overflowX === 'auto'
+  const find = (selector: string, isWrong: (element: Element) => boolean) =>
+    [...document.querySelectorAll(selector)]
+      .filter((element) => element.checkVisibility() && isWrong(element))
+      .map((element) => (element.cloneNode() as Element).outerHTML)
+
+  return [
+    ...find('button, input, select, textarea', isCutOff),
+    ...find(':not(pre, .wide, textarea)', scrollsSideways),
+  ]
 }

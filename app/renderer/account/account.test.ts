@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
+import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
 import { startVelmoService } from '../../testing/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
@@ -47,6 +48,7 @@ test.each([
   )
   await use('button', 'Send a new code')
   await page.getByText('We sent you a new code.').waitFor()
+  expect(await findBarriers(page)).toEqual([])
   await use('textbox', '6-digit code')
   const account = service.accounts.find(email)
   await page.getByRole('textbox', { name: '6-digit code' }).selectText()
@@ -94,12 +96,16 @@ const refresh = () => page.evaluate(() => desktopAgent.invoke('auth:refresh'))
 
 test('the service ends a sign-in, and what was open of the account is closed', async () => {
   const account = await signIn('cleo@velmo.test')
+  await byMouse('button', 'cleo@velmo.test')
+  expect(await findBarriers(page)).toEqual([])
+  await type('Escape')
   await desktop.ask('xdotool', 'key', 'ctrl+comma')
   await dialog('Settings').waitFor()
   service.accounts.keys.withdrawAll(account)
   await refresh()
   await dialog('Welcome to VelmoLink').waitFor()
   expect(await page.locator('dialog[open]').count()).toBe(1)
+  expect(await findBarriers(page)).toEqual([])
 })
 
 test('out of credits, whoever is writing finishes, and Escape leaves the card that waits below', async () => {
@@ -112,6 +118,7 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   await type('day')
   await dialog("You're out of credits").waitFor()
   expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Not today')
+  expect(await findBarriers(page)).toEqual([])
   await type('Escape')
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()

@@ -17,7 +17,7 @@ const fullCard = (card: Card, showsKeys: boolean) => {
       ${mascot('idle', 24)}
       <div class="decision-words">
         <h2 class="decision-title" id="decisionTitle">${title}</h2>
-        ${goal ? html`<p class="small muted">${goal}</p>` : nothing}
+        ${goal ? html`<p class="small muted" title=${goal}>${goal}</p>` : nothing}
       </div>
       ${showsKeys ? keyHint('↑', '↓') : nothing}
     </div>

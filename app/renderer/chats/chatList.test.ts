@@ -59,7 +59,10 @@ test('while Velmo works the chats wait, and a question is declined by leaving', 
   await page.getByRole('textbox', { name: 'Message' }).fill('Send it')
   await press('Return')
   const { answer } = await nextStep()
-  expect(await list.getByRole('button', { disabled: false }).count()).toBe(0)
+  // The open one only lets the keyboard into the list.
+  const usable = list.getByRole('button', { disabled: false })
+  expect(await usable.count()).toBe(1)
+  expect(await usable.getAttribute('aria-current')).toBe('true')
   answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true })
   await card.waitFor()
   await button('Letters').first().click()

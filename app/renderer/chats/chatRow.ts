@@ -24,6 +24,8 @@ const CONV_TITLE_MAX = 60
 export const chatRow = (look: Look, { open, startRename, endRename, askToDelete }: Acts) => {
   const { chat, project, isCurrent, isRenaming, isLocked } = look
   const title = chat.title || 'Untitled'
+  // The open chat leads nowhere, so that whoever has no mouse can still scroll the list.
+  const isClosed = isLocked && !isCurrent
   const tool = (act: string, iconName: string, onClick: () => void) => html`
     <button
       type="button"
@@ -42,7 +44,7 @@ export const chatRow = (look: Look, { open, startRename, endRename, askToDelete 
         type="button"
         class="chat-btn"
         aria-current=${isCurrent ? 'true' : nothing}
-        ?disabled=${isLocked}
+        ?disabled=${isClosed}
         @click=${open}
       >
         <span class="truncate">${title}</span>

@@ -80,7 +80,7 @@ test.each<State>([
       await page.locator(darkMode ? 'html.dark' : 'html:not(.dark)').waitFor()
       await page.getByText(shows, { exact: true }).waitFor()
       expect(await page.getByRole('button').allTextContents()).toEqual(buttons)
-      expect(await findBarriers(page)).toEqual([])
+      expect(await findBarriers(page, { zooms: [1] })).toEqual([])
     }
     // The agent's own doings rest in the user's turn.
     expect(await page.getByText(`${TITLE}  ·`).isVisible()).toBe(turn !== 'human')

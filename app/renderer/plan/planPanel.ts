@@ -63,7 +63,7 @@ export const createPlanPanel = (
     const toggleView = () => choose({ view: toggledView(view, plan) })
     /** One of its own for each run: where the last one was scrolled to says nothing about this one. */
     const list = () =>
-      html`<ol class="steps" tabindex="0">${repeat(steps, ({ id }) => id, row)}</ol>`
+      html`<ol class="steps" tabindex="0" aria-label="Steps">${repeat(steps, ({ id }) => id, row)}</ol>`
     return html`
       ${isCompact ? compactPlanHead(plan) : planHead(plan, { view, onToggle: toggleView })}
       ${planProgress(plan)} ${view === 'folded' ? nothing : keyed(runId, list())}`

@@ -45,7 +45,7 @@ export const projectTiles = (projects: ProjectsView, open: Open) => {
           <span class="strong truncate" title=${label}>${label}</span>
           ${pills.length > 0 ? html`<span class="pills">${pills.map(pill)}</span>` : nothing}
           <span class="small muted truncate">${TILE_META[kind](project)}</span>
-          ${preview.length > 0 ? html`<span class="small muted truncate">${textList(preview)}</span>` : nothing}
+          ${preview.length > 0 ? html`<span class="small muted truncate" title=${preview.join(', ')}>${textList(preview)}</span>` : nothing}
         </span>
       </button>`
   }

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
+import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
 import { startVelmoService } from '../../testing/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
@@ -68,6 +69,7 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
     await editor.getByText(day, { exact: true }).setChecked(day === 'Sun')
   }
   await editor.getByText(/^Weekly on Sunday at/).waitFor()
+  expect(await findBarriers(page)).toEqual([])
   // The name is taken then, and by this very task.
   service.disturb('POST /api/scheduled-tasks', { status: 500 })
   await button('Schedule').last().click()
@@ -102,6 +104,7 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await repaint()
   await press('Return')
   await plants.getByText('Remove?').waitFor()
+  expect(await findBarriers(page)).toEqual([])
   service.disturb('DELETE /api/scheduled-tasks/*', { status: 500 })
   await plants.getByRole('button', { name: 'Remove' }).click()
   await page.getByRole('alert').getByText('Delete failed (500).').waitFor()

@@ -13,7 +13,9 @@ import { waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: 0 })
 const { desktop, stores, shell, projects, connectors, signIn, open, end } = await startMainPage()
-const { apiKey, account, project } = service.createAccount('ann@velmo.test')
+const { apiKey, account, project } = service.createAccount(
+  'annegret.von-und-zu-hohenlohe@velmo.test',
+)
 const { email: owner } = account
 await signIn(service.address, apiKey, owner)
 const page = await open()
@@ -152,7 +154,10 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   const listLogins = async () =>
     (await stores.credentials.list(owner)).filter(({ kind }) => kind === 'login')
   const [login] = await listLogins()
-  await stores.credentials.addPin(owner, String(login?.id), { app: 'Firefox', title: 'Sign in' })
+  await stores.credentials.addPin(owner, String(login?.id), {
+    app: 'Firefox',
+    title: 'Sign in to GitHub · Build and ship software on a single, collaborative platform',
+  })
   await dialog.getByRole('button', { name: 'Edit: github' }).press('Enter')
   await hasKeyboard(name)
   await dialog.getByRole('button', { name: /^Withdraw approval for Firefox/ }).press('Enter')

@@ -4,6 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { writeJsonAtomic } from '../../main/state/files/jsonFiles'
 import { IPC } from '../../shared/ipc'
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
+import { findBarriers } from '../../testing/findBarriers'
 import { isInView } from '../../testing/isInView'
 import { startMainPage } from '../../testing/mainPage'
 import { storeChat } from '../../testing/storeChat'
@@ -96,6 +97,7 @@ test('what Velmo does and writes is shown and read out, but nothing that is old'
     'Looking',
     'These:\none\ntwo',
   ])
+  expect(await findBarriers(page)).toEqual([])
 
   // Of what failed, the message is read out, and not the line below that says the same.
   await write(conversationId, 'assistant', 'No network.')

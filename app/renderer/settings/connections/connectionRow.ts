@@ -98,7 +98,7 @@ export const connectionRow = (
 }
 
 const groupLine = (connection: ConnectionRow) => html`
-  <span class="small muted truncate">
+  <span class="small muted truncate" title=${connection.group}>
     <bdi>${connection.group}</bdi> · ${countOfOperations(connection)}
   </span>`
 const operationsLine = (connection: ConnectionRow) => {

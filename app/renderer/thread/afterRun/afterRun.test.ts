@@ -5,7 +5,7 @@ import { findBarriers } from '../../../testing/findBarriers'
 import { startMainPage } from '../../../testing/mainPage'
 import { startVelmoService } from '../../../testing/velmoService'
 
-const owner = 'ann@velmo.test'
+const owner = 'annegret.von-und-zu-hohenlohe-langenburg@velmo.test'
 const service = await startVelmoService()
 const { desktop, stores, shell, scheduler, open, nextStep, end } = await startMainPage()
 afterAll(async () => {
