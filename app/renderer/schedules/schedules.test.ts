@@ -42,10 +42,11 @@ test('a page covers the chat, which keeps what was written, for as long as an ac
   shell.pages.tell(IPC.Events.AuthState, { signedIn: false, email: '' })
   await editor.waitFor({ state: 'hidden' })
   expect(await button('Schedule').isVisible()).toBe(false)
-  await press('d')
-  expect(await message.inputValue()).toBe('Book and')
   const ann = { email: 'ann@velmo.test', balanceUsd: 5, emailVerified: true }
   shell.pages.tell(IPC.Events.AuthState, { signedIn: true, ...ann })
+  await button('Schedule').waitFor()
+  await press('d')
+  await expect.poll(() => message.inputValue()).toBe('Book and')
 })
 
 test('a task is typed and scheduled, and made only once its time can come', async () => {
