@@ -4,7 +4,7 @@ import { startMainPage } from '../testing/mainPage'
 import { storeChat } from '../testing/storeChat'
 import { waitUntil } from '../testing/waitUntil'
 
-const { shell, stores, open, nextStep, write, end } = await startMainPage()
+const { desktop, shell, stores, open, nextStep, write, end } = await startMainPage()
 afterAll(end)
 const { storage, settings } = stores
 
@@ -26,6 +26,8 @@ const thread = page.getByRole('log')
 /** Beside them stand the buttons that rename and delete them. */
 const chat = (title: string) => page.getByRole('button', { name: new RegExp(`^${title}`) })
 const openChat = (title: string) => chat(title).click()
+
+const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
 
 beforeEach(() => openChat('A short chat'))
 
@@ -69,6 +71,20 @@ test('a new chat is begun only when the last one is in use', async () => {
   await newChat.click()
   await expect.poll(() => chat('Untitled').count()).toBe(2)
   await expect.poll(() => field.inputValue()).toBe('')
+})
+
+test('a menu closes when the keyboard leaves it, and Escape leads back to the message', async () => {
+  const focused = page.locator(':focus')
+  await page.getByRole('button', { name: 'Ask to act' }).press('Enter')
+  const menu = page.locator('#permissionMenu')
+  await menu.waitFor()
+  await press('Tab', 'Tab')
+  expect(await focused.textContent()).toContain('Autonomous')
+  await press('Tab')
+  await menu.waitFor({ state: 'hidden' })
+  expect(await focused.getAttribute('aria-label')).toBe('Toggle the watch overlay window')
+  await press('shift+Tab', 'Return', 'Escape')
+  await expect.poll(() => focused.getAttribute('aria-label')).toBe('Message')
 })
 
 test('what no chat has got is in the field again', async () => {

@@ -71,6 +71,14 @@ test('half-written feedback stays while the chat is read again, and a new turn p
   await thread.getByText('Did Velmo help?').waitFor()
 })
 
+test('the instructions of a skill open and close under the keyboard', async () => {
+  const instructions = thread.getByText('Open Mail.')
+  await thread.getByText('Instructions').press('Enter')
+  await instructions.waitFor()
+  await press('Return')
+  await instructions.waitFor({ state: 'hidden' })
+})
+
 test('what a run has learned is kept, and what was answered is never asked again', async () => {
   await page.getByRole('checkbox', { name: '<img' }).press('Space')
   await button('Keep').focus()
