@@ -114,6 +114,18 @@ test('everybody can use each of the tabs', async () => {
   await isClosed()
 })
 
+test('a switch and the open tab are seen in colours that the user has forced', async () => {
+  await openSettings()
+  await page.emulateMedia({ forcedColors: 'active' })
+  const ground = (element: typeof provider) =>
+    element.evaluate((element) => getComputedStyle(element).backgroundColor)
+  const grounds = [dialog, tab('General'), page.getByRole('checkbox', { name: 'Dark mode' })]
+  expect(new Set(await Promise.all(grounds.map(ground))).size).toBe(3)
+  await page.emulateMedia({ forcedColors: null })
+  await press('Escape')
+  await isClosed()
+})
+
 test('Enter on a switch saves nothing, and what could not be saved is still there', async () => {
   const darkMode = page.getByRole('checkbox', { name: 'Dark mode' })
   await openSettings()
