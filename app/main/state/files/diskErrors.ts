@@ -12,3 +12,6 @@ export const asSaveError = (cause: unknown) => {
   const sentence = SENTENCES[code] ?? `This couldn't be saved, since the disk failed (${code}).`
   return Object.assign(new Error(sentence, { cause }), { code })
 }
+
+/** Whether the disk has failed, and may work again later. */
+export const isDiskError = (error: unknown) => typeof Object(error).code === 'string'
