@@ -24,8 +24,9 @@ test('only what runs or has run is pinned', () => {
 test.each([
   { status: 'running', views: ['full', 'folded', 'full'] },
   { status: 'done', views: ['folded', 'short', 'folded'] },
-] as const)('a $status plan is $views by turns', ({ status, views }) => {
-  const plan = { status }
+  { status: 'blocked', views: ['folded', 'short', 'folded'] },
+  { status: 'blocked', interruptedAt: '2026-05-01T12:00:00Z', views: ['full', 'folded', 'full'] },
+] as const)('the plan $status $interruptedAt is $views by turns', ({ views, ...plan }) => {
   const first = panelView(plan, null)
   const second = toggledView(first, plan)
   expect([first, second, toggledView(second, plan)]).toEqual(views)

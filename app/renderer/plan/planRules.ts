@@ -25,13 +25,19 @@ export const planStatusInfo = ({ status, cua }: Plan) => {
 export const replanLabel = ({ replans }: Pick<Plan, 'replans'>) =>
   replans > 0 ? `re-planned ×${replans}` : null
 
-/** Finished, its answer is in the chat: the steps are there for who asks for them. */
-const isFinished = ({ status }: Pick<Plan, 'status'>) => status === 'done' || status === 'blocked'
+type RunEnd = Pick<Plan, 'status' | 'interruptedAt'>
 
-export const panelView = (plan: Pick<Plan, 'status'>, chosen: PlanView | null): PlanView =>
+/**
+ * Finished, its answer is in the chat: the steps are there for who asks for them. A run that the program ended
+ * under has no answer, and only the steps tell of it.
+ */
+const isFinished = ({ status, interruptedAt }: RunEnd) =>
+  status === 'done' || (status === 'blocked' && !interruptedAt)
+
+export const panelView = (plan: RunEnd, chosen: PlanView | null): PlanView =>
   chosen ?? (isFinished(plan) ? 'folded' : 'full')
 
-export const toggledView = (view: PlanView, plan: Pick<Plan, 'status'>): PlanView => {
+export const toggledView = (view: PlanView, plan: RunEnd): PlanView => {
   if (view !== 'folded') return 'folded'
   return isFinished(plan) ? 'short' : 'full'
 }
