@@ -19,19 +19,21 @@ export const createReportTerminal =
     const outcome = outcomeOf(result)
     if (!outcome) return
     try {
-      if (outcome !== 'paused') {
-        const stamped = await storage.changeConversationPlan({
-          conversationId,
-          apply: ({ warehouse }) => {
-            if (warehouse) warehouse.reportedAt = new Date().toISOString()
-            return warehouse !== null
-          },
-        })
-        if (stamped) emitPlan(stamped)
-      }
       const { plan } = await storage.getConversation(conversationId)
-      // The service may take its time.
-      if (plan) reportRun({ plan, outcome }).catch(logFailure)
+      if (!plan) return
+      const reportedAt = outcome === 'paused' ? null : new Date().toISOString()
+      if (plan.warehouse && reportedAt) plan.warehouse.reportedAt = reportedAt
+      // First, since the program may end at any moment. The service may take its time.
+      reportRun({ plan, outcome }).catch(logFailure)
+      if (!reportedAt) return
+      const marked = await storage.changeConversationPlan({
+        conversationId,
+        apply: ({ warehouse }) => {
+          if (warehouse) warehouse.reportedAt = reportedAt
+          return warehouse !== null
+        },
+      })
+      if (marked) emitPlan(marked)
     } catch (error) {
       logFailure(error)
     }

@@ -4,13 +4,14 @@ import { currentStep } from '../../computerUse/loop/stepLines'
 import { addStepActivities } from '../../state/stepActivities'
 
 /** Without a report record the plan is of an earlier version, and nobody can tell how old its run is. */
-const isOpen = ({ approved, status, interruptedAt, warehouse }: Plan, launchedAt: number) =>
+const isUnreported = ({ approved, interruptedAt, warehouse }: Plan, launchedAt: number) =>
   approved &&
-  status === 'running' &&
   !interruptedAt &&
   Boolean(warehouse?.id) &&
   !warehouse?.reportedAt &&
   Date.parse(warehouse?.startedAt ?? '') < launchedAt
+const isOpen = (plan: Plan, launchedAt: number) =>
+  plan.status === 'running' && isUnreported(plan, launchedAt)
 
 /** The run was under way when the program ended. */
 export const isDead = (plan: Plan, launchedAt: number) =>
@@ -19,6 +20,10 @@ export const isDead = (plan: Plan, launchedAt: number) =>
 /** The run waited for the user, whose card has ended with the program. */
 export const isLeftWaiting = (plan: Plan, launchedAt: number) =>
   isOpen(plan, launchedAt) && plan.cua?.status === 'awaiting_approval'
+
+/** The run was over, and the program ended before it had told of that. Only runs with computer use are reported. */
+export const isUntold = (plan: Plan, launchedAt: number) =>
+  ['done', 'blocked'].includes(plan.status) && Boolean(plan.cua) && isUnreported(plan, launchedAt)
 
 export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean }) => {
   breakOffPlan(plan)

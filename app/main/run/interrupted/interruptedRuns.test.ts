@@ -112,11 +112,38 @@ test('a run that waited for the user is closed as abandoned, without its card', 
   expect(service.outcomes).toEqual(new Map([['waited', 'abandoned']]))
 })
 
+const over = { responseId: null }
+test.each([
+  {
+    plan: { status: 'done', cua: { ...over, status: 'done' } },
+    remembered: null,
+    outcome: 'done',
+  },
+  {
+    plan: { status: 'blocked', cua: { ...over, status: 'blocked' } },
+    remembered: 'handback',
+    outcome: 'handback',
+  },
+] as const)('a run that was over is reported as $outcome, once', async (row) => {
+  const { service, storage, sweep, addChat } = await start()
+  const conversationId = await addChat(runOf('over', row.plan))
+  if (row.remembered) {
+    const run = { kind: 'run', runId: 'run_1', goal: '', summary: '' } as const
+    const entry = { ...run, outcome: row.remembered }
+    await storage.appendMemoryEntry({ conversationId, entry })
+  }
+  expect(await sweep()).toMatchObject({ reported: 1 })
+  expect(await sweep()).toEqual({ closed: 0, reported: 0 })
+  expect(service.heard.map(({ body }) => body.run_outcome)).toEqual([row.outcome])
+  const { plan, memory } = await storage.getConversation(conversationId)
+  expect([plan?.status, memory]).toMatchObject([row.plan.status, [{ outcome: row.outcome }]])
+})
+
 test.each([
   { why: 'it began in this process', plan: runOf('run', {}, { startedAt: SINCE }) },
   { why: 'nobody knows when it began', plan: runOf('run', {}, { startedAt: undefined }) },
   { why: 'it was never approved', plan: runOf('run', { approved: false }) },
-  { why: 'it has ended', plan: runOf('run', { status: 'done' }) },
+  { why: 'it had no use of the computer', plan: runOf('run', { status: 'done' }) },
   { why: 'it was reported', plan: runOf('run', {}, { reportedAt: BEFORE }) },
   { why: 'it is of a version without reports', plan: runOf('run', { warehouse: null }) },
   { why: 'there is none', plan: null },
