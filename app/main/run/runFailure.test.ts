@@ -15,7 +15,6 @@ test('a run that a full disk has ended is closed and reported once there is room
   const { setTimer, advance, pendingTimers } = fakeClock()
   const [emitPlan, tell] = [vi.fn(), vi.fn()]
   const { reportThrownRun } = createRunFailure({
-    settings,
     storage,
     setTimer,
     emitPlan,
@@ -26,7 +25,8 @@ test('a run that a full disk has ended is closed and reported once there is room
     diagnostics: { offer: vi.fn() },
   })
   const endLimit = limitFiles(100)
-  await reportThrownRun(new Error('The disk is full.'), conversationId)
+  const settingsState = settings.getNonSecret()
+  await reportThrownRun(new Error('The disk is full.'), { conversationId, settingsState })
   expect(emitPlan).toHaveBeenCalledWith(expect.objectContaining({ status: 'blocked' }))
   advance(60_000)
   await waitUntil('it was tried again', () => pendingTimers() === 1)

@@ -1,5 +1,6 @@
 import { IPC } from '../../shared/ipc'
 import type { FailedStep } from '../../shared/records/agentStep'
+import type { NonSecretSettings } from '../../shared/records/settings'
 import type { RunReports } from '../account/reports/runReports'
 import { outcomeForError } from '../account/reports/runRow'
 import { velmoRunErrorCode } from '../account/runErrorCode'
@@ -12,7 +13,6 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import type { Diagnostics } from '../state/diagnostics'
 import { isDiskError } from '../state/files/diskErrors'
 import { runGoal, stepRundown } from '../state/memory/conversationMemory'
-import type { Settings } from '../state/settings'
 import type { RunCtx } from './runCtx'
 
 /** Between the tries to close a run in a chat that cannot be saved, as on a full disk. */
@@ -23,8 +23,12 @@ type Explanation = Omit<FailedStep, 'ok'> & {
   /** Whose run it was, when the service has refused their key. They are signed out by now. */
   account?: Account
 }
+type Failed = {
+  conversationId: string
+  /** Of the step's begin: its user may have chosen another provider meanwhile. */
+  settingsState: Pick<NonSecretSettings, 'provider'>
+}
 type Dependencies = Pick<Clock, 'setTimer'> & {
-  settings: Pick<Settings, 'getNonSecret'>
   storage: Pick<RunCtx['storage'], 'getConversation' | 'changeConversationPlan'>
   account: Pick<VelmoAccount, 'handleApiAuthFailure' | 'refreshAccount'>
   reports: Pick<RunReports, 'getAccount' | 'reportRun'>
@@ -37,12 +41,12 @@ export type RunFailure = ReturnType<typeof createRunFailure>
 
 /** For a step that ends by an error: what its user is told, and what becomes of the run. */
 export const createRunFailure = (dependencies: Dependencies) => {
-  const { settings, storage, account, reports, diagnostics, debug } = dependencies
+  const { storage, account, reports, diagnostics, debug } = dependencies
   const { emitPlan, pages, setTimer = setTimeout } = dependencies
 
   const explainRunFailure = async (
     error: unknown,
-    { scheduled }: { scheduled: boolean },
+    { settingsState, scheduled }: Pick<Failed, 'settingsState'> & { scheduled: boolean },
   ): Promise<Explanation> => {
     const { kind, status } = causeOf(error)
     const summary = summarizeError(error)
@@ -51,7 +55,7 @@ export const createRunFailure = (dependencies: Dependencies) => {
     if (kind === 'internal') void diagnostics.offer({ trigger: 'run', error })
 
     const { message } = summary
-    const isHosted = settings.getNonSecret().provider === 'velmolink'
+    const isHosted = settingsState.provider === 'velmolink'
     const errorCode = isHosted ? velmoRunErrorCode(error) : null
     if (errorCode === 'velmo_no_credits') return { error: NO_CREDITS, errorCode }
     if (errorCode === 'velmo_signed_out') {
@@ -71,8 +75,12 @@ export const createRunFailure = (dependencies: Dependencies) => {
     debug('runReport.failed', { error: summarizeError(error).message })
 
   /** Closes and reports a run whose end nobody has told yet. */
-  const reportThrownRun = async (error: unknown, conversationId: string, account?: Account) => {
-    const outcome = outcomeForError(error, settings.getNonSecret().provider)
+  const reportThrownRun = async (
+    error: unknown,
+    { conversationId, settingsState }: Failed,
+    account?: Account,
+  ) => {
+    const outcome = outcomeForError(error, settingsState.provider)
     if (!outcome) return
     const { plan: thrown } = await storage.getConversation(conversationId)
 

@@ -49,15 +49,15 @@ test.each([
   expect(agent.diagnostics.offer).not.toHaveBeenCalled()
 })
 
-test('a key of the user’s own that is refused signs nobody out', async () => {
+test('a key of the user’s own that is refused signs nobody out, though they have changed to the service', async () => {
   const error = apiError({ providerLabel: 'OpenAI', status: 401, text: 'No', code: null })
+  const postModelRequest = async () => {
+    await agent.settings.setAll({ provider: 'velmolink' })
+    throw error
+  }
   const agent = await startAgent(
     {},
-    {
-      plan,
-      settings: { provider: 'openai', apiKey: 'key' },
-      lent: { postModelRequest: () => Promise.reject(error) },
-    },
+    { plan, settings: { provider: 'openai', apiKey: 'key' }, lent: { postModelRequest } },
   )
   expect(await agent.step(approve)).toEqual({ ok: false, error: error.message })
   expect(agent.told).not.toHaveBeenCalledWith('signed out')
