@@ -86,6 +86,16 @@ test.each([
   await waitUntil('it is reported', async () => (await agent.reported()) === 'user_stopped')
 })
 
+test('of a run without computer use that is ended the service hears nothing', async () => {
+  const held = examplePlan({ approved: true, status: 'running' })
+  const agent = await startAgent({}, { plan: held, settings: { useComputerUse: false } })
+  expect(await agent.step({ declineAutomation: true })).toMatchObject({ outcome: 'user_stopped' })
+  expect((await agent.getChat()).plan).toMatchObject({
+    status: 'blocked',
+    warehouse: { reportedAt: null },
+  })
+})
+
 test('a run whose user has no credits left goes on with a key of their own', async () => {
   const own = await startModelService(createMind({ drive: [markStep(1), 'Sent.'] }))
   onTestFinished(own.end)
