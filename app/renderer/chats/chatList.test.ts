@@ -65,6 +65,7 @@ test('while Velmo works the chats wait, and a question is declined by leaving', 
   expect(await usable.getAttribute('aria-current')).toBe('true')
   answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true })
   await card.waitFor()
+  expect(await button('Delete chat: Letters').isEnabled()).toBe(false)
   await button('Letters').first().click()
   const end = await nextStep()
   expect(end.step).toMatchObject({ declineAutomation: true })

@@ -56,6 +56,7 @@ export const createChatList = (state: PageState, acts: Acts) => {
       isCurrent: chat.id === chosenChat.value?.id,
       isRenaming: chat.id === renaming.value,
       isLocked: isLocked.value,
+      canBeDeleted: !busy.value,
     }
     return chatRow(look, {
       open: () => {

@@ -9,6 +9,8 @@ type Look = {
   isCurrent: boolean
   isRenaming: boolean
   isLocked: boolean
+  /** Not during a turn: the question about it would be in the way of the turn's own. */
+  canBeDeleted: boolean
 }
 type Acts = {
   open: () => void
@@ -22,17 +24,17 @@ type Acts = {
 const CONV_TITLE_MAX = 60
 
 export const chatRow = (look: Look, { open, startRename, endRename, askToDelete }: Acts) => {
-  const { chat, project, isCurrent, isRenaming, isLocked } = look
+  const { chat, project, isCurrent, isRenaming, isLocked, canBeDeleted } = look
   const title = chat.title || 'Untitled'
   // The open chat leads nowhere, so that whoever has no mouse can still scroll the list.
   const isClosed = isLocked && !isCurrent
-  const tool = (act: string, iconName: string, onClick: () => void) => html`
+  const tool = (act: string, iconName: string, isEnabled: boolean, onClick: () => void) => html`
     <button
       type="button"
       class="icon-btn"
       title="${act} chat"
       aria-label="${act} chat: ${title}"
-      ?disabled=${isLocked}
+      ?disabled=${!isEnabled}
       @click=${onClick}
     >
       ${icon(iconName)}
@@ -51,7 +53,8 @@ export const chatRow = (look: Look, { open, startRename, endRename, askToDelete 
         <time>${timeFormat.format(chat.updatedAt)}</time>
       </button>
       <div class="chat-tools">
-        ${tool('Rename', 'pencil', startRename)} ${tool('Delete', 'trash-2', askToDelete)}
+        ${tool('Rename', 'pencil', !isLocked, startRename)}
+        ${tool('Delete', 'trash-2', canBeDeleted, askToDelete)}
       </div>
       ${isRenaming ? nameField(chat.title, endRename) : nothing}
     </li>`
