@@ -55,16 +55,20 @@ test('a window comes also when all others are slow', async () => {
   await page.close()
 })
 
-test('a minimized window has the keyboard again once it is restored', async () => {
-  const { window, page } = await openWindow('returns', '<input autofocus>')
-  await actUntil('it is minimized', minimizeFront, window.isMinimized)
-  window.restore()
-  await waitUntil('the page gets a key', async () => {
-    await ask('xdotool', 'key', 'a')
-    return page.inputValue('input')
-  })
-  await page.close()
-})
+test.each(['program', 'user'])(
+  'a minimized window that the %s restores has the keyboard again',
+  async (who) => {
+    const { window, page } = await openWindow(`returns-${who}`, '<input autofocus>')
+    await actUntil('it is minimized', minimizeFront, window.isMinimized)
+    if (who === 'program') window.restore()
+    else await ask('wmctrl', '-a', `returns-${who}`)
+    await waitUntil('the page gets a key', async () => {
+      await ask('xdotool', 'key', 'a')
+      return page.inputValue('input')
+    })
+    await page.close()
+  },
+)
 
 test('a window that opens while the user types elsewhere leaves them the keyboard', async () => {
   const { page } = await openWindow('notes', '<input autofocus>')

@@ -10,7 +10,7 @@ import { createPageMenu } from './page/pageMenu'
 import { createProgramPage } from './page/programPage'
 import { readScaleFactor } from './page/scaleFactor'
 import { createZoom } from './page/zoom'
-import { restoreWindow } from './restoreWindow'
+import { followReturns, restoreWindow } from './restoreWindow'
 import { type NativeWindow, NEW_LOOK } from './x11/nativeWindow'
 import { readKeyboardIdleTime } from './xlib/idleTime'
 
@@ -121,6 +121,7 @@ export const createBrowserWindow = (
       const window = await native
       window.dress(options, scale, look)
       window.onFocus(focused)
+      followReturns({ page, native: window })
       zoom.apply(page.session, scale)
       return window
     }

@@ -6,7 +6,7 @@ import type { LinuxMenu } from '../menu/menu'
 import { createPageMenu } from '../page/pageMenu'
 import { readScaleFactor } from '../page/scaleFactor'
 import { createZoom } from '../page/zoom'
-import { restoreWindow } from '../restoreWindow'
+import { followReturns, restoreWindow } from '../restoreWindow'
 import { NEW_LOOK } from '../x11/nativeWindow'
 import { openSitePage } from './sitePage'
 
@@ -98,6 +98,7 @@ export const createSiteWindow = (
     view.native.onFocus(() => {
       if (!isClosed) focused()
     })
+    followReturns(view)
     view.native.onEscape(escapePressed)
     view.native.show()
     view.native.focus()
