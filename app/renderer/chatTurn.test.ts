@@ -60,8 +60,7 @@ const startTurn = async (...results: (AgentStepResult | Error)[]) => {
     refreshAccount: async () => {},
     invoke,
   })
-  const composing = { release: () => {} }
-  const { submit } = createSending({ state, sentWords, composing, invoke, ...turn })
+  const { submit } = createSending({ state, sentWords, invoke, ...turn })
 
   /** As with Enter in the message field. */
   const send = (text: string) => {
