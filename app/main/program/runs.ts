@@ -86,7 +86,10 @@ export const createRuns = (areas: Dependencies) => {
   })
   platform.app.on('render-process-gone', (_event, page, { reason }) => {
     const isMainPage = getMainWindow()?.webContents === page
-    if (isMainPage && reason !== 'clean-exit') void agent.funnel.loseCard()
+    if (!isMainPage || reason === 'clean-exit') return
+    // What the user was writing to a run has gone, too.
+    hands.turn.compose(false)
+    void agent.funnel.loseCard()
   })
   return { ...hands, ...agent }
 }

@@ -9,6 +9,7 @@ const open = ({ canBeHidden = true } = {}) => {
     debug: () => {},
     isDark: () => false,
     canBeHidden: () => canBeHidden,
+    onLeft: () => asked.push(['left']),
     onClosed: () => {},
   })
   mainWindow.show()
@@ -28,7 +29,7 @@ test.each([
   asked.length = 0
   emit('close', { preventDefault: () => asked.push(['refused']) })
   mainWindow.show()
-  expect(asked).toEqual([['refused'], [effect], ['window.show'], ['window.focus']])
+  expect(asked).toEqual([['refused'], [effect], ['left'], ['window.show'], ['window.focus']])
   expect(windows).toHaveLength(1)
 })
 

@@ -10,6 +10,8 @@ type Dependencies = Pick<Platform, 'app' | 'BrowserWindow' | 'shell'> & {
   isDark: () => boolean
   /** Whether something on the desktop could bring a hidden window back. */
   canBeHidden: () => boolean
+  /** Told when the user closes it, though its page goes on. */
+  onLeft: () => void
   /** Told when it has really closed. */
   onClosed: () => void
 }
@@ -22,6 +24,7 @@ export const createMainWindow = ({
   debug,
   isDark,
   canBeHidden,
+  onLeft,
   onClosed,
 }: Dependencies) => {
   const root = app.getAppPath()
@@ -57,6 +60,7 @@ export const createMainWindow = ({
       event.preventDefault()
       if (canBeHidden()) window.hide()
       else window.minimize()
+      onLeft()
     })
     window.on('closed', () => {
       present = null
