@@ -14,7 +14,10 @@ const FOR_THE_PROGRAM = {
   'chromium-sandbox': '/usr/lib/chromium/chrome-sandbox',
   'dbus-bin': '/usr/bin/dbus-send',
   file: '/usr/bin/file',
+  // Starts by itself where the session has no keyring: without one nobody could sign in or save a key.
+  'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
   'libgtk-3-bin': '/usr/bin/gtk-launch',
+  'libsecret-tools': '/usr/bin/secret-tool',
   libxss1: '/usr/share/doc/libxss1/copyright',
   procps: '/usr/bin/ps',
   wmctrl: '/usr/bin/wmctrl',
@@ -36,7 +39,6 @@ const FOR_DEMO_AND_TESTS = {
   l3afpad: '/usr/bin/l3afpad',
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'python3-dbusmock': '/usr/lib/python3/dist-packages/dbusmock',
-  'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
   libfaketime: '/usr/share/doc/libfaketime',
   'json-schema-test-suite': '/usr/share/json-schema-test-suite/tests/draft7',
 }

@@ -17,8 +17,8 @@ export const startKeyring = async ({ env, ask }: Dependencies) => {
   const password = 'keyring'
   let daemon: ChildProcess
 
-  const call = (service: string, object: string, method: string, argument: string) =>
-    ask('dbus-send', '--print-reply', `--dest=${service}`, object, method, argument)
+  const call = (service: string, object: string, method: string, ...given: string[]) =>
+    ask('dbus-send', '--print-reply', `--dest=${service}`, object, method, ...given)
   // Whoever calls it before it is there gets a second one, which is locked.
   const hasCome = async () => {
     const answer = await call(BUS, '/', `${BUS}.NameHasOwner`, `string:${SECRETS}`)
@@ -31,15 +31,16 @@ export const startKeyring = async ({ env, ask }: Dependencies) => {
     daemon.stdin?.end(password)
     await waitUntil('the keyring', hasCome)
   }
+  const login = `${SECRETS_PATH}/collection/login`
   const end = () => daemon.kill('SIGKILL')
   await start()
 
   return {
     password,
-    lock: () => {
-      const login = `array:objpath:${SECRETS_PATH}/collection/login`
-      return call(SECRETS, SECRETS_PATH, 'org.freedesktop.Secret.Service.Lock', login)
-    },
+    lock: () =>
+      call(SECRETS, SECRETS_PATH, 'org.freedesktop.Secret.Service.Lock', `array:objpath:${login}`),
+    /** As for a user who has never had one. */
+    remove: () => call(SECRETS, login, 'org.freedesktop.Secret.Collection.Delete'),
     restart: async () => {
       const ended = once(daemon, 'exit')
       end()

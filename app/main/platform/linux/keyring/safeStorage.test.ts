@@ -29,11 +29,11 @@ const answerQuestion = (text: string, key: string) =>
   desktop.ask(
     'sh',
     '-c',
-    `find_question() { xdotool search --onlyvisible --name Unlock; }
+    `find_question() { xdotool search --onlyvisible --class gcr-prompter; }
     until find_question; do sleep 0.1; done
     while find_question; do
       # It would wait for ever for a window that has just gone.
-      timeout 3 xdotool search --onlyvisible --name Unlock windowactivate --sync
+      timeout 3 xdotool search --onlyvisible --class gcr-prompter windowactivate --sync
       # In the same call as a search it would press no keys, only send the window made-up ones.
       xdotool key ctrl+a; xdotool type "${text}"; xdotool key ${key}
       for check in $(seq 30); do find_question || break; sleep 0.1; done
@@ -85,6 +85,15 @@ test('the user unlocks the keyring when asked, or later, and the key is still th
   await unlock()
   await waitUntil('the question is gone', async () => !(await desktop.ask('wmctrl', '-l')))
   expect([encrypted, another].map(decryptString)).toEqual([secret, 'another'])
+})
+
+test('a user without a keyring chooses a password for one, and it keeps the key', async () => {
+  await desktop.keyring.remove()
+  const { password } = desktop.keyring
+  const chosen = answerQuestion(`${password}\t${password}`, 'Return')
+  const encrypted = open('Mine').encryptString(secret)
+  await chosen
+  expect(open('Mine').decryptString(encrypted)).toBe(secret)
 })
 
 test('a key that the keyring lost meanwhile is put back before it is used again', () => {
