@@ -18,7 +18,7 @@ import { migrateSettings, normalizeEmail } from './settings/settingsMigrations'
 import { readVelmoChannel } from './settings/velmoChannel'
 
 /** Where developers run the hosted service themselves. */
-const LOCAL_SITE = 'http://localhost:3000'
+export const LOCAL_SITE = 'http://localhost:3000'
 
 type StoredSettings = NonSecretSettings &
   typeof NO_KEYS & {

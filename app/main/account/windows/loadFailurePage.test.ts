@@ -14,6 +14,13 @@ test('a page that did not load can be tried again', () => {
   expect(loadFailureHtml({ ...failure, description: '' })).toContain(`${shownUrl}</code>`)
 })
 
+test('from a checkout without a service it says how to start one, or to do without', () => {
+  const description = 'ERR_CONNECTION_REFUSED'
+  const pageOf = (url: string) => loadFailureHtml({ ...failure, url, description })
+  expect(pageOf('http://localhost:3000/account/sign-up')).toContain('"npm run service"')
+  expect(pageOf(url)).toContain('Check your internet connection')
+})
+
 test('a payment that went through is not to be tried again', () => {
   const page = loadFailureHtml({ ...failure, paid: true, dark: true })
   expect(page).toContain('<title>Payment received</title>')

@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../../shared/escapeHtml'
+import { LOCAL_SITE } from '../../state/settings'
 
 type LoadFailure = {
   url: string
@@ -15,6 +16,11 @@ const PAID = {
 const PLAIN = {
   heading: "This page didn't load",
   body: 'VelmoLink could not reach the address below. Check your internet connection, then try again.',
+}
+/** Where the program runs from its sources. */
+const NO_LOCAL_SERVICE = {
+  ...PLAIN,
+  body: 'No VelmoLink service runs on this computer. Start one with "npm run service" and try again, or close this window and press Ctrl+, to use your own key for a model provider.',
 }
 const LIGHT = {
   ground: '#fbf7ef',
@@ -35,7 +41,9 @@ const DARK = {
 
 /** The page in place of one that did not load. It has to do without the network and the program's own files. */
 export const loadFailureHtml = ({ url, description, paid, dark }: LoadFailure) => {
-  const { heading, body } = paid ? PAID : PLAIN
+  const isStarted = !url.startsWith(LOCAL_SITE) || description !== 'ERR_CONNECTION_REFUSED'
+  const failure = isStarted ? PLAIN : NO_LOCAL_SERVICE
+  const { heading, body } = paid ? PAID : failure
   const colours = dark ? DARK : LIGHT
   const address = escapeHtml(url)
   return `<!doctype html>
