@@ -90,10 +90,14 @@ const planningStopped = { ok: true, kind: 'planningStopped', goal: 'Send the inv
 test.each<{ result: AgentStepResult | Error; shown: object }>([
   { result: { ok: true, kind: 'done' }, shown: {} },
   { result: { ok: false, error: 'Stopped', errorCode: 'stopped' }, shown: { status: 'Stopped.' } },
-  { result: { ok: false, error: 'No key.' }, shown: { error: 'No key.' } },
+  // What came to nothing is in the field again, to be sent once the reason is mended.
+  {
+    result: { ok: false, error: 'OpenAI error (401)', advice: 'Check your key.' },
+    shown: { error: 'Check your key.', draft: first.userText },
+  },
   {
     result: { ok: false, error: '', errorCode: 'velmo_no_credits' },
-    shown: { popup: 'Add credits to keep Velmo working.' },
+    shown: { popup: 'Add credits to keep Velmo working.', draft: first.userText },
   },
   // No chat has got the message, so it is in the field again.
   { result: new Error('Full'), shown: { error: 'Full', draft: first.userText } },

@@ -32,12 +32,17 @@ test.each([
     errorCode: 'velmo_unverified',
     outcome: 'api_error',
   },
-  { status: 503, error: 'VelmoLink error (503): No', outcome: 'api_error' },
+  {
+    status: 503,
+    error: 'VelmoLink error (503): No',
+    advice: 'Try again in a moment.',
+    outcome: 'api_error',
+  },
 ])('a run that the service ends with $status ($error) is closed and reported', async (row) => {
-  const { status, isConfirmed = true, error, errorCode, outcome } = row
+  const { status, isConfirmed = true, error, advice, errorCode, outcome } = row
   const agent = await startAgent({ drive: () => ({ status, error: 'No' }) }, { plan })
   agent.ann.isConfirmed = isConfirmed
-  const failure = { ok: false, error, ...(errorCode && { errorCode }) }
+  const failure = { ok: false, error, ...(advice && { advice }), ...(errorCode && { errorCode }) }
   expect(await agent.step(approve)).toEqual(failure)
 
   expect(await agent.said()).toEqual([`assistant: ${error}`])
@@ -49,20 +54,32 @@ test.each([
   expect(agent.diagnostics.offer).not.toHaveBeenCalled()
 })
 
-test('a key of the user’s own that is refused signs nobody out, though they have changed to the service', async () => {
-  const error = apiError({ providerLabel: 'OpenAI', status: 401, text: 'No', code: null })
-  const postModelRequest = async () => {
-    await agent.settings.setAll({ provider: 'velmolink' })
-    throw error
-  }
-  const agent = await startAgent(
-    {},
-    { plan, settings: { provider: 'openai', apiKey: 'key' }, lent: { postModelRequest } },
-  )
-  expect(await agent.step(approve)).toEqual({ ok: false, error: error.message })
-  expect(agent.told).not.toHaveBeenCalledWith('signed out')
-  await waitUntil('it is reported', async () => (await agent.reported()) === 'api_error')
-})
+test.each([
+  { status: 401, advice: 'Check your key in Settings, then try again.' },
+  { status: 404, advice: 'Choose another model, then try again.' },
+  { status: 429, advice: 'Try again in a moment.' },
+  {
+    status: 429,
+    code: 'insufficient_quota',
+    advice: 'Add credits to your account with the model provider, then try again.',
+  },
+])(
+  'a refusal of the user’s own provider ($status, $code) signs nobody out, though they have changed to the service',
+  async ({ status, code = null, advice }) => {
+    const error = apiError({ providerLabel: 'OpenAI', status, text: 'No', code })
+    const postModelRequest = async () => {
+      await agent.settings.setAll({ provider: 'velmolink' })
+      throw error
+    }
+    const agent = await startAgent(
+      {},
+      { plan, settings: { provider: 'openai', apiKey: 'key' }, lent: { postModelRequest } },
+    )
+    expect(await agent.step(approve)).toEqual({ ok: false, error: error.message, advice })
+    expect(agent.told).not.toHaveBeenCalledWith('signed out')
+    await waitUntil('it is reported', async () => (await agent.reported()) === 'api_error')
+  },
+)
 
 type Trouble = {
   what: string

@@ -15,6 +15,17 @@ export const putBack = (state: Drafts, conversationId: string | undefined, text:
   setDraft(state, conversationId, { text: lines.join('\n') })
 }
 
+/** A goal that came to nothing is sent again with Enter, unless the user has written something else meanwhile. */
+export const offerAgain = (
+  state: Drafts,
+  conversationId: string,
+  text: string,
+  taskId?: string,
+) => {
+  if (state.drafts.value[conversationId]) return
+  setDraft(state, conversationId, { text, ...(taskId && { task: { taskId, text } }) })
+}
+
 /** The user may write before a chat is there. The one that opens gets it, after what its field held. */
 export const takeFirstWords = (state: Drafts, conversationId: string | undefined) => {
   const first = state.drafts.value['']

@@ -46,6 +46,8 @@ export type FailedStep = {
   ok: false
   /** One sentence for the user. The chat has it too. */
   error: string
+  /** What the user can do about it, where the sentence is the model provider's own. */
+  advice?: string
   errorCode?: 'stopped' | 'velmo_no_credits' | 'velmo_signed_out' | 'velmo_unverified' | null
 }
 type Talk =
