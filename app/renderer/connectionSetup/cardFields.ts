@@ -47,9 +47,17 @@ export const whenToUseField = (text: string, onText: (text: string) => void) => 
     ></textarea>
   </label>`
 
+/** For a field whose Enter says that the user is done with it. */
+export const onEnter =
+  (act: () => void) =>
+  ({ key, isComposing, repeat }: KeyboardEvent) => {
+    if (key === 'Enter' && !isComposing && !repeat) act()
+  }
+
 type KeyField = {
   key: string
   onKey: (key: string) => void
+  onDone?: () => void
   /** Where the user gets it. */
   help: string | null
   hosts: string[]
@@ -57,7 +65,14 @@ type KeyField = {
   how?: string
 }
 /** The box for a key. It goes from here straight to the main process, and never into the chat. */
-export const keyField = ({ key, onKey, help, hosts, how = '' }: KeyField) => html`
+export const keyField = ({
+  key,
+  onKey,
+  onDone = () => {},
+  help,
+  hosts,
+  how = '',
+}: KeyField) => html`
   <label class="labelled">
     <span>Your key</span>
     <input
@@ -67,6 +82,7 @@ export const keyField = ({ key, onKey, help, hosts, how = '' }: KeyField) => htm
       placeholder=${help ? `Where to get it: ${help}` : 'Paste your key'}
       .value=${live(key)}
       @input=${(event: Event) => onKey(writtenIn(event))}
+      @keydown=${onEnter(onDone)}
     >
     <small class="small muted">
       Kept encrypted on this computer and only ever sent to ${[hostsText(hosts), how].filter(Boolean).join(', ')}.

@@ -137,7 +137,7 @@ test('a run asks for a missing key, and before it changes something', async () =
   await card.getByText('Paste the key first.').waitFor()
   await card.getByLabel('Your key').focus()
   await type('run-key')
-  await button('Save key and continue').press('Enter')
+  await press('Return')
   expect(await pause('write')).toBe('key')
   expect(await stores.credentials.readApiKey(owner, ref, String(hosts[0]))).toBe('run-key')
 

@@ -3,6 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import {
   errorLine,
   keyField,
+  onEnter,
   targetSelect,
   textField,
   whenToUseField,
@@ -101,9 +102,7 @@ const correctionRow = ({ correction, isDrafting }: ApiCard, { change, draftAgain
       placeholder="Something to change? e.g. “also let it close tasks”"
       .value=${live(correction)}
       @input=${({ target }: Event) => change({ correction: (target as HTMLInputElement).value })}
-      @keydown=${({ key, isComposing, repeat }: KeyboardEvent) => {
-        if (key === 'Enter' && !isComposing && !repeat) draftAgain()
-      }}
+      @keydown=${onEnter(draftAgain)}
     >
     ${workButton('Draft again', draftAgain, isDrafting && 'Drafting…')}
   </div>`
