@@ -100,6 +100,8 @@ test('a task that somebody shared makes its project the current one', async () =
   await picker.selectOption('No project')
   await page.getByRole('alert').getByText('Finish or stop the current run').waitFor()
   expect(await picker.locator(':checked').textContent()).toBe('Club')
+  await button('Run: statements').click()
+  await page.getByRole('alert').getByText('Finish or stop the current run first.').waitFor()
   answer({ ok: true, kind: 'done' })
 })
 

@@ -14,6 +14,8 @@ type Dependencies = {
 } & Pick<ProjectActs, 'setCurrentProject'>
 export type TaskActs = ReturnType<typeof createTaskActs>
 
+const STILL_RUNNING = 'Finish or stop the current run first.'
+
 /** What the user does with a saved task. Why it has not worked stands on the page where they did it. */
 export const createTaskActs = ({ state, chats, invoke, setCurrentProject }: Dependencies) => {
   const findTask = (taskId: string) => {
@@ -38,30 +40,35 @@ export const createTaskActs = ({ state, chats, invoke, setCurrentProject }: Depe
     setDraft(state, chatId, { text, task: { taskId, text } })
   }
 
+  const leaveChat = async () => {
+    if (!(await readyToLeaveChat(state))) throw new Error(STILL_RUNNING)
+  }
+
   const attempt = async (act: () => Promise<unknown>) => {
     const view = state.railView.value
     setPageError(state, view, '')
     await act().catch(({ message }: Error) => setPageError(state, view, message))
   }
-  const editOnSite = (task: { projectId: string; taskId?: string }) =>
-    attempt(() => invoke(IPC.Projects.EditTask, task))
 
   return {
     /** In a new chat, after which its project is the current one. */
     run: (taskId: string) =>
       attempt(async () => {
-        if (!(await readyToLeaveChat(state))) return
+        await leaveChat()
         await makeReachable(taskId)
         await startTaskChat(taskId)
       }),
     /** In a new chat of its own project, which need not become the current one. */
     openAsChat: (taskId: string) =>
       attempt(async () => {
-        if (await readyToLeaveChat(state)) await startTaskChat(taskId)
+        await leaveChat()
+        await startTaskChat(taskId)
       }),
-    edit: async (projectId: string, taskId: string) => {
-      if (!state.busy.value) await editOnSite({ projectId, taskId })
-    },
-    create: (projectId: string) => editOnSite({ projectId }),
+    edit: (projectId: string, taskId: string) =>
+      attempt(async () => {
+        if (state.busy.value) throw new Error(STILL_RUNNING)
+        await invoke(IPC.Projects.EditTask, { projectId, taskId })
+      }),
+    create: (projectId: string) => attempt(() => invoke(IPC.Projects.EditTask, { projectId })),
   }
 }
