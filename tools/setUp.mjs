@@ -13,6 +13,7 @@ const FOR_THE_PROGRAM = {
   // Chromium starts with it also where users may make no namespaces, as in many containers.
   'chromium-sandbox': '/usr/lib/chromium/chrome-sandbox',
   'dbus-bin': '/usr/bin/dbus-send',
+  'dbus-x11': '/usr/bin/dbus-launch',
   file: '/usr/bin/file',
   // Starts by itself where the session has no keyring: without one nobody could sign in or save a key.
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',

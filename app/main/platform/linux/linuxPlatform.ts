@@ -12,6 +12,7 @@ import { createDialog } from './dialog'
 import { createDisplaySessions } from './displaySessions'
 import { isGtkProgram } from './gtk/gtkProgram'
 import { createSafeStorage } from './keyring/safeStorage'
+import { provideSessionBus } from './keyring/sessionBus'
 import { createMenus } from './menu/menu'
 import { nativeImage } from './nativeImage'
 import { createOverlayWindow } from './overlayWindow'
@@ -29,6 +30,8 @@ import { windowList } from './xlib/windowList'
 
 /** The program's own shell on Debian's Chromium. */
 export const createLinuxPlatform = (): Platform => {
+  // Before anything is started that uses it.
+  provideSessionBus()
   const root = findRoot(dirname(fileURLToPath(import.meta.url)))
   const switches = givenSwitches(process.argv)
   const browserGone = (details: ProcessGone) =>
