@@ -39,7 +39,7 @@ export const screenshots: Screenshots = {
 }
 
 const WAYLAND =
-  'In a Wayland session the agent would see nothing but black. Log out, and log in with Xorg.'
+  'In a Wayland session Velmo would see nothing but black. Log out, and log in with Xorg.'
 
 /** The X server of a Wayland session: newer ones say so by an extension, older ones name their monitors so. */
 const isXwayland = (displays: Display[]) =>
