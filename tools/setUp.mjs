@@ -3,7 +3,15 @@
  * of the project begins with it, and what is there is skipped. Nothing but Node can be relied on here.
  */
 import { spawnSync } from 'node:child_process'
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs'
+import {
+  closeSync,
+  existsSync,
+  openSync,
+  readdirSync,
+  readFileSync,
+  statSync,
+  writeFileSync,
+} from 'node:fs'
 import { join } from 'node:path'
 import { fileURLToPath } from 'node:url'
 
@@ -50,22 +58,37 @@ const setUp = async () => {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 15)) stop('VelmoLink needs Node 20.15 or newer.')
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
+  const turn = takeTurn()
   if (process.platform === 'linux') {
     const withDesktop = process.argv.includes('with-desktop')
     installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_DEMO_AND_TESTS) })
   }
   installNpmPackages(FOR_ONE_SYSTEM[process.platform] ?? [])
   await buildWhatChanged()
+  closeSync(turn)
 }
+
+/** In a fresh clone, the program and the service are begun side by side. The lock stays with the open file. */
+const takeTurn = () => {
+  const file = openSync('package.json', 'r')
+  spawnSync('flock', ['3'], { stdio: ['ignore', 'ignore', 'ignore', file] })
+  return file
+}
+
+/** It waits for the system's own updates, which may be under way. */
+const APT_GET = [
+  'env',
+  'DEBIAN_FRONTEND=noninteractive',
+  'apt-get',
+  '-qq',
+  '-oDPkg::Lock::Timeout=300',
+]
 
 const installDebianPackages = (packages) => {
   const missing = Object.keys(packages).filter((name) => !existsSync(packages[name]))
   if (missing.length === 0) return
   const isRoot = process.getuid() === 0
-  const aptGet = (...args) => {
-    const command = ['env', 'DEBIAN_FRONTEND=noninteractive', 'apt-get', '-qq', ...args]
-    return run(...(isRoot ? command : ['sudo', ...command]))
-  }
+  const aptGet = (...args) => run(...(isRoot ? [] : ['sudo']), ...APT_GET, ...args)
   const install = () => {
     console.log(`Installing ${missing.join(', ')} ...`)
     aptGet('update')

@@ -1,6 +1,6 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { once } from 'node:events'
-import { cp, readFile, symlink, writeFile } from 'node:fs/promises'
+import { cp, readFile, rm, symlink, writeFile } from 'node:fs/promises'
 import { delimiter, join } from 'node:path'
 import { expect, onTestFinished, test } from 'vitest'
 import { temporaryFolder } from '../app/testing/temporaryFolder'
@@ -40,6 +40,19 @@ test.each([
     encoding: 'utf8',
   })
   expect(setUp).toMatchObject({ status, stdout })
+})
+
+test('commands that are begun together in a fresh clone do not install at the same time', async () => {
+  const root = await copyCheckout()
+  await rm(join(root, 'node_modules'))
+  const log = join(root, 'log')
+  const npm = `#!/bin/sh\necho begins >> ${log}\nsleep 0.3\necho ends >> ${log}\nexit 1`
+  await writeFile(join(root, 'npm'), npm, { mode: 0o755 })
+  const env = { ...process.env, PATH: root + delimiter + process.env.PATH }
+  const setUp = () =>
+    once(spawn(process.execPath, [join(root, 'tools/setUp.mjs')], { env }), 'exit')
+  await Promise.all([setUp(), setUp()])
+  expect(await readFile(log, 'utf8')).toBe('begins\nends\n'.repeat(2))
 })
 
 test('a build leaves no process behind', async () => {
