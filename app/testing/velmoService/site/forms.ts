@@ -39,8 +39,11 @@ export const submit = (act: () => Answer, showForm: () => View): View | Answer =
   }
 }
 
+export const MIN_PASSWORD_CHARS = 8
+
 const SENTENCES: Partial<Record<string, string>> = {
   email_taken: 'There is an account with this e-mail already.',
+  password_too_short: `Choose a password of at least ${MIN_PASSWORD_CHARS} characters.`,
   login_wrong: 'This e-mail and this password do not belong together.',
   code_invalid: 'That is not the code we sent you.',
   forbidden: 'Only those who may edit the project can do this.',

@@ -1,14 +1,13 @@
 import type { Account } from '../accounts'
 import { type Answer, refuse } from '../http'
 import type { Stores } from '../stores'
-import { field, form, redirect, submit } from './forms'
+import { field, form, MIN_PASSWORD_CHARS, redirect, submit } from './forms'
 import { html } from './html'
 import type { View } from './page'
 import type { OpenRoutes, Visit } from './routes'
 
 const SESSION_SECONDS = 14 * 24 * 3600
 const CODE_SECONDS = 300
-const MIN_PASSWORD_CHARS = 8
 
 export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'signUp'>) => {
   /** The program finds the code in its browser's cookies when it sees the page that this leads to. */
