@@ -125,7 +125,7 @@ test('a project that an earlier version stored without its lists has none', asyn
 test('a disk that takes no cache is told in a sentence', async () => {
   const { projects, cachePath } = await startProjects()
   mkdirSync(cachePath)
-  const error = expect.stringContaining("This couldn't be saved")
+  const error = expect.stringContaining("this couldn't be saved")
   expect(await projects.sync()).toEqual({ ok: false, error })
 })
 

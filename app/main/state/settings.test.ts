@@ -106,7 +106,7 @@ test('a model that the provider lacks gives way to its default, on a full disk t
   // Now no file can take its place.
   mkdirSync(path)
   expect(settings.getNonSecret().model).toBe('gpt-5.4')
-  await expect(settings.setAll({ darkMode: true })).rejects.toThrow("This couldn't be saved")
+  await expect(settings.setAll({ darkMode: true })).rejects.toThrow("this couldn't be saved")
 })
 
 test('a hosted key that the system does not let be read today stays', async () => {

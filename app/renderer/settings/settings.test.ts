@@ -140,7 +140,7 @@ test('Enter on a switch saves nothing, and what could not be saved is still ther
   mkdirSync(path)
   await key.fill('sk-unsaved')
   await save.click()
-  await dialog.getByRole('alert').getByText("This couldn't be saved").waitFor()
+  await dialog.getByRole('alert').getByText("this couldn't be saved").waitFor()
   expect(await key.inputValue()).toBe('sk-unsaved')
   await darkMode.click()
   await expect.poll(() => darkMode.isChecked()).toBe(true)

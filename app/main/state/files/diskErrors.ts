@@ -1,16 +1,19 @@
+const NOT_ALLOWED =
+  "VelmoLink may not write to its data folder, so this couldn't be saved. Allow it to and try again."
 const SENTENCES: Record<string, string> = {
   ENOSPC: "The disk is full, so this couldn't be saved. Free some space and try again.",
   EDQUOT: "Your space on the disk is used up, so this couldn't be saved. Free some and try again.",
-  EROFS: "This couldn't be saved: the disk is write-protected.",
-  EACCES: "This couldn't be saved: VelmoLink may not write to its data folder.",
-  EPERM: "This couldn't be saved: VelmoLink may not write to its data folder.",
+  EROFS: "The disk is write-protected, so this couldn't be saved. Make it writable and try again.",
+  EACCES: NOT_ALLOWED,
+  EPERM: NOT_ALLOWED,
 }
+const DISK_FAILED =
+  "The disk failed, so this couldn't be saved. Try again, or restart the computer if that doesn't help."
 
 /** An error of the disk as its user reads it. Its code stays, and the error itself is the cause. */
 export const asSaveError = (cause: unknown) => {
   const { code = '' } = cause as { code?: string }
-  const sentence = SENTENCES[code] ?? `This couldn't be saved, since the disk failed (${code}).`
-  return Object.assign(new Error(sentence, { cause }), { code })
+  return Object.assign(new Error(SENTENCES[code] ?? DISK_FAILED, { cause }), { code })
 }
 
 /** Whether the disk has failed, and may work again later. */

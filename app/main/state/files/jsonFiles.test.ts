@@ -25,7 +25,7 @@ test('a write that fails says so in a sentence, leaves nothing behind and stops 
     writeJsonAtomic(path, 1n),
     writeJsonAtomic(path, 'next'),
   ])
-  const message = "This couldn't be saved, since the disk failed (EISDIR)."
+  const message = expect.stringMatching("^The disk failed, so this couldn't be saved")
   expect(results).toMatchObject([
     { reason: { message, code: 'EISDIR' } },
     { reason: { name: 'TypeError' } },

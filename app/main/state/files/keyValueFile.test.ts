@@ -66,7 +66,7 @@ test('a value that could not be saved is not taken for saved', async () => {
   file.set({ color: 'blue' })
   renameSync(folder, `${folder}.moved`)
   writeFileSync(folder, '')
-  const message = "This couldn't be saved, since the disk failed"
+  const message = "The disk failed, so this couldn't be saved"
   expect(() => file.set({ color: 'green' })).toThrow(message)
   expect(file.get('color')).toBe('blue')
 
@@ -103,7 +103,7 @@ test('a file that cannot be read stops no start, and is not written over', async
   mkdirSync(path, { recursive: true })
   const file = open()
   expect([file.get('color'), log]).toEqual(['red', ['state.fileRefused']])
-  expect(() => file.set({ size: 2 })).toThrow("This couldn't be saved")
+  expect(() => file.set({ size: 2 })).toThrow("this couldn't be saved")
 
   rmSync(path, { recursive: true })
   writeFileSync(path, '{"color":"blue"}')
