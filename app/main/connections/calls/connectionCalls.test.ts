@@ -83,7 +83,7 @@ test.each([
   ],
   [
     { body: { content: 'Milk' } },
-    'Error: Todo.add_task was not called - the key or a header has signs that cannot be sent.',
+    'Error: Todo.add_task was not called - the key or a header has characters that cannot be sent.',
   ],
 ])('with %j, nothing is sent but a reason', async (args, output) => {
   const { call, saveKey } = await openConnectors()

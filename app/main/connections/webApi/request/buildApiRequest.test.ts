@@ -65,7 +65,7 @@ test.each([
   [
     parameter('header', 'X-Note'),
     { 'X-Note': 'a\nb' },
-    'the key or a header has signs that cannot be sent',
+    'the key or a header has characters that cannot be sent',
   ],
   [{ method: 'get', ...withBody({}) }, { body: {} }, 'a GET request cannot have a body'],
 ])('%j with %j is not called: %s', (definition, args, error) => {

@@ -62,5 +62,5 @@ export const buildApiRequest = (
   const request = { url: url.href, headers: Object.fromEntries(headers.values()) }
   return isSendable(request.url, request.headers)
     ? { ...request, method: operation.method, body }
-    : { error: 'the key or a header has signs that cannot be sent' }
+    : { error: 'the key or a header has characters that cannot be sent' }
 }
