@@ -95,6 +95,12 @@ test.each([
     posted: 2,
   },
   {
+    why: 'the user takes elsewhere at a probe',
+    land: (command: Point, move: number) => (move === 2 ? { x: 310, y: 130 } : command),
+    result: { scaleX: 1, offsetX: 0, skipped: true },
+    posted: 2,
+  },
+  {
     why: 'cannot be read at the first probe',
     land: (command: Point, move: number) => (move === 1 ? null : command),
     result: { scaleX: 1, offsetX: 0, skipped: true },
@@ -122,7 +128,7 @@ test.each([
 
 test('an axis without room for two probes gets a shift and no scale', async () => {
   const { calibrate } = setUp({ land: ({ x, y }) => ({ x, y: y + 4 }) })
-  const flat = { ...GEOMETRY, captureHeight: 1, screenHeight: 1 }
+  const flat = { ...GEOMETRY, captureHeight: 1, screenHeight: 10 }
   expect(await calibrate(flat)).toMatchObject({ converged: true, scaleY: 1, offsetY: 4 })
 })
 

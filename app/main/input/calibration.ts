@@ -101,6 +101,11 @@ export const runAutoCalibration = async (
 
   const intended = intendedAt(roundHalfUp(captureWidth / 2), roundHalfUp(captureHeight / 2))
   const command = commandForPoint(intended, fit)
+  if (!isOnDisplay(command, geometry)) {
+    // Such as when the user has moved the mouse, too. The pointer cannot be sent there.
+    log.push(`Calibration failed: ${textOf(command)} is not on the display.`)
+    return cutShort
+  }
   log.push(`Verify: intended ${textOf(intended)}, command ${textOf(command)}, moving…`)
   const { actual } = await measurePointerAt(input, command.x, command.y)
   if (!actual) {
@@ -122,5 +127,10 @@ const fitAxis = (axis: 'x' | 'y', a: Probe, b: Probe) => {
   const scale = Math.abs(span) < 1 ? 1 : (b.landed[axis] - a.landed[axis]) / span
   return { scale, offset: a.landed[axis] - scale * a.intended[axis] }
 }
+
+const isOnDisplay = (
+  { x, y }: Point,
+  { boundsX, boundsY, screenWidth, screenHeight }: ScreenshotGeometry,
+) => x >= boundsX && y >= boundsY && x < boundsX + screenWidth && y < boundsY + screenHeight
 
 const textOf = ({ x, y }: Point) => `(${x}, ${y})`
