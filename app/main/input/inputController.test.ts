@@ -478,6 +478,12 @@ test('a batch ends in a pause, which a Stop cuts short and blames on its last ac
   expect(posted).toEqual(['keyTap enter', 'keyTap enter'])
 })
 
+test('what was done before a Stop counts as done, though the pause after it is cut short', async () => {
+  const { clock, turn, run } = setUp()
+  clock.setTimer(turn.stop, 100)
+  expect(await run({ ...enter, afterMs: 500 }, enter)).toMatchObject({ failedIndex: 1 })
+})
+
 test('without the permission of macOS the user is asked for it and nothing is posted', async () => {
   const { run, posted } = setUp({ platform: 'darwin', isTrusted: false })
   const message = expect.stringContaining('Accessibility permission is required.')

@@ -3,20 +3,27 @@ import type { ModelAnswer, ModelScript } from '../../../testing/modelService'
 import { exampleCapture } from '../../../testing/runs/runContext'
 import { startRun } from '../../../testing/runs/startRun'
 
-const click: ModelAnswer = { actions: [{ type: 'click', button: 'left', x: 1, y: 2 }] }
+const click = { actions: [{ type: 'click', button: 'left', x: 1, y: 2 }] } satisfies ModelAnswer
 
 test('a run that the user cuts short goes on from what they have left', async () => {
-  const run = await startRun([click, click])
+  const type = { type: 'type', text: 'x' } as const
+  const run = await startRun([{ actions: [...click.actions, type] }, click])
   run.runCuaActions.mockImplementationOnce(async () => {
     run.turn.interrupt()
-    return { ok: false, aborted: 'human', error: 'Interrupted by the user', failedIndex: 0 }
+    return { ok: false, aborted: 'human', error: 'Interrupted by the user', failedIndex: 1 }
   })
   expect(await run.drive()).toMatchObject({ kind: 'done' })
 
   const [, second] = run.requests
   expect(second?.text).toMatch(/^You are continuing an in-progress run\. The user took over/)
-  expect(run.lines().join()).toContain('You took over,Carrying on')
-  expect(run.lines().join()).not.toContain('Action error')
+  const lines = run.chat.plan().steps.flatMap(({ activities }) => activities)
+  expect(lines.map(({ label, status }) => `${label}: ${status}`).slice(0, 5)).toEqual([
+    'click left (1,2): done',
+    'type 1 chars: failed',
+    'You took over: done',
+    'Carrying on: done',
+    'click left (1,2): done',
+  ])
   expect(run.chat.plan()).toMatchObject({ interruptions: 1, actionsExecuted: 1 })
 })
 

@@ -26,8 +26,8 @@ export type Segment = RunContext &
     save: () => void
     /** For what must not be begun, or answered, before the plan says so. */
     saveNow: () => Promise<void>
-    /** Tells the user something under the current step, or under another one, and saves it. */
-    addLine: (line: Line, step?: PlanStep) => void
+    /** Tells the user something under the current step, or under another one, and saves it. Answers the line there. */
+    addLine: (line: Line, step?: PlanStep) => Line
     /** Says something to the user in the chat. */
     postMessage: (text: string) => Promise<void>
     progress: Progress
@@ -100,8 +100,9 @@ export const createSegment = ({
       await writer.whenWritten()
     },
     addLine: (line, step = currentStep(plan)) => {
-      addActivity(step, line)
+      const added = addActivity(step, line)
       writer.save()
+      return added
     },
     postMessage: async (text) => {
       await context.storage.appendMessage({ conversationId, role: 'assistant', text })

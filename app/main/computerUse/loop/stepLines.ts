@@ -17,5 +17,7 @@ export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
 export const addActivity = (step: PlanStep, line: Line) => {
   // A plan of an earlier version may have none yet.
   step.activities ??= []
-  step.activities.push({ id: `act_${step.activities.length}`, ...line })
+  const added = { id: `act_${step.activities.length}`, ...line }
+  step.activities.push(added)
+  return added
 }

@@ -2,7 +2,7 @@ import type { Point } from '../../platform/desktop'
 import { type Calibration, isShown, mapCaptureToScreen } from '../../screen/coordinates'
 import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
-import { type InputAction, LONGEST_AFTER_MS, SCROLL_PIXELS_PER_STEP } from '../inputAction'
+import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
 import type { OwnWindows } from '../ownWindows'
@@ -181,7 +181,6 @@ export const createPerformAction = (dependencies: Dependencies) => {
       default:
         throw new Error(`Unknown action type: ${action.type}`)
     }
-    if (action.afterMs) await pointer.wait(atMost(LONGEST_AFTER_MS, action.afterMs))
   }
 }
 

@@ -39,7 +39,7 @@ export const runBatch = async (
     0,
   )
   emitStatus(labels.join(' · ') || 'Working…', TURN_ETA_SECONDS + Math.round(waitMs / 1000))
-  for (const label of labels) addLine({ kind: 'tool', label, status: 'done' })
+  const lines = labels.map((label) => addLine({ kind: 'tool', label, status: 'done' }))
   if (unmapped) {
     addLine({ kind: 'tool', label: `not executed: ${unmapped.error}`, status: 'failed' })
   }
@@ -52,10 +52,11 @@ export const runBatch = async (
   focus.lastActionWasClick = isComplete && batchEndsWithClick(inputActions)
   if (isComplete) plan.actionsExecuted = (plan.actionsExecuted ?? 0) + inputActions.length
   if (result.ok) return { failure: cutOff, aborted: false }
-  // What the user has cut short did not fail.
-  if (result.aborted) return { failure: null, aborted: true }
 
-  const { error, failedIndex = 0 } = result
+  const { error, failedIndex = 0, aborted } = result
+  for (const line of lines.slice(origins[failedIndex] ?? lines.length)) line.status = 'failed'
+  // The model is told of no failure where the user has cut it short.
+  if (aborted) return { failure: null, aborted: true }
   const label = `Action error: ${error}`
   addLine({ kind: 'tool', label, status: 'failed' })
   await storage.appendMessage({ conversationId, role: 'tool', text: label })
