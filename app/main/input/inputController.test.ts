@@ -11,11 +11,14 @@ const USERS_TEXT = 'copied by the user'
 const CLIPBOARD_MS = 15
 const SLOW_PAGE_MS = 400
 const OWN_PROCESS = 7
+/** It is busy for more than half a second with each key. */
+const SLOWEST_PAGE_MS = 1300
 
 /** The agent's hands, whose input library and clipboard only remember, on a clock that runs as fast as it can. */
 const setUp = ({
   platform = 'linux',
   isTrusted = true,
+  pageMs = SLOW_PAGE_MS,
   land = (command: Point): Point => command,
   windows = [] as SystemWindow[],
 } = {}) => {
@@ -83,7 +86,7 @@ const setUp = ({
       scrollMouse: (...args) => post('scrollMouse', ...args),
       keyTap: (...args) => {
         post('keyTap', ...args)
-        clock.setTimer(() => readByPage.push(clipboard.text), SLOW_PAGE_MS)
+        clock.setTimer(() => readByPage.push(clipboard.text), pageMs)
       },
       keyToggle: (key, direction) => toggle('keyToggle', key, direction),
       getScreenSize: () => ({ width: 1000, height: 800 }),
@@ -354,7 +357,7 @@ test('a slow page gets each of two texts that are typed one after the other', as
 })
 
 test('a slow page gets the last text of a run that ends right after it', async () => {
-  const { run, controller, finish, readByPage, clipboard } = setUp()
+  const { run, controller, finish, readByPage, clipboard } = setUp({ pageMs: SLOWEST_PAGE_MS })
   await run({ type: 'typeText', text: 'one' })
   await finish(controller.restoreClipboard())
   expect([readByPage, clipboard.text]).toEqual([['one'], USERS_TEXT])

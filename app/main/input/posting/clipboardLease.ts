@@ -4,10 +4,10 @@ import { createQueues } from '../../state/files/queues'
 
 /** Until the clipboard has the text for every program. */
 const SETTLE_MS = 60
-/** A busy page was seen to read the clipboard 400 ms after the keys that paste were posted. */
-const LATEST_READ_MS = 500
-/** Well past that. */
-const CLIPBOARD_RESTORE_MS = 1500
+/** Most pages have read the clipboard by then, and the next text can take its place. */
+const USUAL_READ_MS = 500
+/** Also those that are busy for half a second with each key. They would paste what the user had copied. */
+const LATEST_READ_MS = 1500
 
 /** Fails when text would now go elsewhere than it is meant to. */
 export type AssertTarget = () => Promise<void>
@@ -31,8 +31,10 @@ export const createClipboardLease = ({
   const inTurn = (operation: () => Promise<void>) => queue('clipboard', operation)
   /** From the first paste until the user has their text again. */
   let lease: { original: string; pasted: string[] } | null = null
-  /** Settles once the program in front must have read the last paste. */
-  let reading: Promise<void> | null = null
+  /** The program in front may not have read the last paste yet. */
+  let isFresh = false
+  /** Settles once it must have. */
+  let read = Promise.resolve()
 
   /** Anything else was copied since then, and is the user's. */
   const isPasted = (text: string) => lease?.pasted.includes(withPlainLineEnds(text))
@@ -46,7 +48,7 @@ export const createClipboardLease = ({
   const tryGivingBack = () => giveBack().catch(() => {})
 
   const paste = async (text: string, assertTarget?: AssertTarget) => {
-    if (reading) await wait(LATEST_READ_MS)
+    if (isFresh) await wait(USUAL_READ_MS)
     const current = await clipboard.readText()
     assertTurn()
     const { original, pasted } =
@@ -62,17 +64,16 @@ export const createClipboardLease = ({
       await tryGivingBack()
       throw error
     }
-    reading = new Promise((resolve) => {
-      setTimer(() => {
-        reading = null
-        resolve()
-      }, LATEST_READ_MS)
-    })
+    isFresh = true
+    setTimer(() => {
+      isFresh = false
+    }, USUAL_READ_MS)
     const restore = async () => {
       // A later paste needs the clipboard for longer.
       if (lease === extended) await tryGivingBack()
     }
-    setTimer(() => void inTurn(restore), CLIPBOARD_RESTORE_MS)
+    read = new Promise((resolve) => setTimer(resolve, LATEST_READ_MS))
+    void read.then(() => inTurn(restore))
   }
 
   return {
@@ -82,8 +83,7 @@ export const createClipboardLease = ({
     /** Settles once the user has their text again. */
     restore: () =>
       inTurn(async () => {
-        // A busy program would paste it in place of the agent's.
-        await reading
+        await read
         await giveBack()
       }),
   }
