@@ -107,6 +107,16 @@ test.each<{ why: string; steps: Step[]; fromStart?: boolean }>([
       [1, see('key'), 'interrupt'],
     ],
   },
+  {
+    why: 'that second is over as soon as the agent acts',
+    fromStart: true,
+    steps: [
+      [500, see('move', 100, 100), 'grace'],
+      [0, post('move', 300, 300)],
+      [0, see('move', 300, 300), 'ours'],
+      [10, see('move', 100, 100), 'interrupt'],
+    ],
+  },
 ])('$why', ({ steps, fromStart }) => {
   const { clock, matcher } = startMatcher()
   if (!fromStart) clock.advance(1000)

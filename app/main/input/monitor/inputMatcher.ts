@@ -8,7 +8,7 @@ const TOLERANCE_PX = 4
 /** A resting hand and a touchpad's noise stay below it. */
 const JITTER_PX = 12
 const JITTER_RESET_MS = 500
-/** The tail of the gesture with which the user set the agent to work. */
+/** The tail of the gesture with which the user set the agent to work, unless it acts before that. */
 const GRACE_MS = 1000
 /** A desktop switches up to 570 ms after the key that asked for it. */
 const SPACE_WINDOW_MS = 2000
@@ -56,13 +56,13 @@ export const createInputMatcher = ({
 }: MatcherOptions) => {
   let posts: Post[] = []
   let unechoedMoves = 0
-  let graceSince = now()
+  let graceUntil = now() + graceMs
   let pointer: Point | undefined
   /** From where the pointer has drifted without the agent. */
   let anchor: (Point & { usedAt: number }) | undefined
 
   const grace = () => {
-    graceSince = now()
+    graceUntil = now() + graceMs
   }
   const reset = () => {
     posts = []
@@ -78,6 +78,8 @@ export const createInputMatcher = ({
     return added
   }
   const expect = (kind: InputKind, place?: Point) => {
+    // From now on the user may lose a letter or a click to the agent's.
+    graceUntil = Math.min(graceUntil, now())
     addPost({ kind, place, open: false })
   }
   const expectDuring = (kind: InputKind) => {
@@ -143,7 +145,7 @@ export const createInputMatcher = ({
       if (kind === 'move') anchor = undefined
       return 'ours'
     }
-    if (!isPress && time - graceSince < graceMs) return 'grace'
+    if (!isPress && time < graceUntil) return 'grace'
     if (kind === 'move' && place && before && isJitter(place, before, time)) return 'jitter'
     onInterrupt({ source: kind, ...(isPress && { at: place }) })
     return 'interrupt'
