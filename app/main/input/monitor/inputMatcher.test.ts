@@ -50,6 +50,15 @@ test.each<{ why: string; steps: Step[]; fromStart?: boolean }>([
     ],
   },
   {
+    why: 'the user is heard between the keys that the agent taps',
+    steps: [
+      [0, post('key')],
+      [11, see('key'), 'ours'],
+      [100, see('key'), 'ours'],
+      [1, see('key'), 'interrupt'],
+    ],
+  },
+  {
     why: 'an echo may be 4 px off on each axis',
     steps: [
       [0, post('wheel', 500, 500)],

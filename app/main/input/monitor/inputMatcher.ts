@@ -3,6 +3,8 @@ import type { Debug } from '../../state/debugLog'
 
 /** How long after a post its echo may arrive; measured on macOS: 11 to 33 ms. */
 const WINDOW_MS = 250
+/** All keys of a chord have theirs within that time after the first, so later ones are the user's. */
+const CHORD_MS = 100
 /** Per axis. */
 const TOLERANCE_PX = 4
 /** A resting hand and a touchpad's noise stay below it. */
@@ -37,7 +39,7 @@ export type MatcherOptions = {
 }
 
 /** What the agent has posted, or, while `open`, what it may cause at any moment. */
-type Post = { kind: InputKind; place?: Point; at: number; echoed: boolean; open: boolean }
+type Post = { kind: InputKind; place?: Point; at: number; echoedAt?: number; open: boolean }
 
 /**
  * Tells the user's input from the agent's. No event says who made it, so each is held against what the agent
@@ -73,7 +75,7 @@ export const createInputMatcher = ({
   }
 
   const addPost = (post: Pick<Post, 'kind' | 'place' | 'open'>) => {
-    const added = { ...post, at: now(), echoed: false }
+    const added: Post = { ...post, at: now() }
     posts.push(added)
     return added
   }
@@ -91,10 +93,14 @@ export const createInputMatcher = ({
   }
 
   const forgetOldPosts = (time: number) => {
-    const isCurrent = ({ kind, at, open }: Post) =>
-      open || time - at <= (kind === 'space' ? spaceWindowMs : windowMs)
+    const isCurrent = ({ kind, at, echoedAt = time, open }: Post) => {
+      if (open) return true
+      if (kind === 'key' && time - echoedAt > CHORD_MS) return false
+      return time - at <= (kind === 'space' ? spaceWindowMs : windowMs)
+    }
     for (const post of posts) {
-      if (post.kind === 'move' && !post.echoed && !isCurrent(post)) logUnechoedMove(post, time)
+      const isUnechoedMove = post.kind === 'move' && post.echoedAt === undefined
+      if (isUnechoedMove && !isCurrent(post)) logUnechoedMove(post, time)
     }
     posts = posts.filter(isCurrent)
   }
@@ -117,7 +123,7 @@ export const createInputMatcher = ({
         post.at <= time + CLOCKS_APART_MS &&
         (!place || (post.place && isNear(post.place, place))),
     )
-    return fitting.find((post) => !post.echoed) ?? fitting[0]
+    return fitting.find(({ echoedAt }) => echoedAt === undefined) ?? fitting[0]
   }
 
   /** Small motions add up while one follows the other. A single fast one counts from where the pointer was. */
@@ -140,7 +146,7 @@ export const createInputMatcher = ({
     if (kind === 'move') pointer = place
 
     if (post) {
-      post.echoed = true
+      post.echoedAt ??= time
       if (kind !== 'space') unechoedMoves = 0
       if (kind === 'move') anchor = undefined
       return 'ours'
