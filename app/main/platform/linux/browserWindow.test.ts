@@ -60,8 +60,11 @@ test.each(['program', 'user'])(
   async (who) => {
     const { window, page } = await openWindow(`returns-${who}`, '<input autofocus>')
     await actUntil('it is minimized', minimizeFront, window.isMinimized)
-    if (who === 'program') window.restore()
-    else await ask('wmctrl', '-a', `returns-${who}`)
+    if (who === 'program') {
+      window.restore()
+      // Also for a browser that ends before the window manager says so, and comes back.
+      expect(window.isMinimized()).toBe(false)
+    } else await ask('wmctrl', '-a', `returns-${who}`)
     await waitUntil('the page gets a key', async () => {
       await ask('xdotool', 'key', 'a')
       return page.inputValue('input')

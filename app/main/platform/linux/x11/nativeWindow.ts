@@ -126,6 +126,8 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
   const show = () => {
     if (isHidden) arrange(look)
     isHidden = false
+    // If its browser ends before the window manager says so, it is to come back like this.
+    look = { ...look, isMinimized: false }
     X.MapWindow(id)
   }
   /** Without the keyboard, which the window manager gives to each new window that somebody may have asked for. */
