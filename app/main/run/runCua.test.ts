@@ -133,3 +133,23 @@ test('a failed run leaves a lesson', async () => {
   expect(await agent.step(approve)).toMatchObject({ kind: 'message', handback: true })
   expect(await agent.lessons.list('ann@velmo.test')).toMatchObject([lesson])
 })
+
+const ask = { calls: [{ name: 'requestUserAction', args: { action: 'Approve it' } }] }
+test.each([
+  { end: 'done', drive: [markStep(1), 'Sent.'], debugTag: 'cua.done' },
+  { end: 'a card', drive: [ask], debugTag: 'cua.userActionRequested' },
+])('at $end, the window waits for a user who is typing elsewhere', async ({ drive, debugTag }) => {
+  const agent = await startAgent({ drive }, { plan })
+  agent.debug.mockImplementation((tag) => {
+    if (tag !== debugTag) return
+    agent.turn.interrupt()
+    setTimeout(() => {
+      agent.told('user is quiet')
+      agent.turn.resumeNow()
+    }, 100)
+  })
+  await agent.step(approve)
+  const told = agent.told.mock.calls.map(([what]) => what)
+  expect(told).toContain('user is quiet')
+  expect(told.indexOf('window is back')).toBeGreaterThan(told.indexOf('user is quiet'))
+})

@@ -1,4 +1,5 @@
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
+import { giveDesktopBack } from '../computerUse/loop/endings/giveDesktopBack'
 import { summarizeError } from '../state/debugLog'
 import type { RunPlan } from './approvedPlan'
 import { openChat } from './chat'
@@ -30,12 +31,9 @@ export const createRunCua = (dependencies: Dependencies): RunPlan => {
     }
     try {
       return await driveToEnd({ ...ctx, captureForCua }, conversationId, loop)
-    } catch (error) {
-      // The window then comes to the front, and would get what the user is typing elsewhere.
-      await ctx.turn.whenAiActs()
-      throw error
     } finally {
       // All that follows can take minutes.
+      await giveDesktopBack(ctx.turn)
       driving.end()
       await keepNotes(ctx, conversationId, loop)
       ctx.emitMessage(conversationId)

@@ -3,6 +3,7 @@ import { stepRundown } from '../../../state/memory/conversationMemory'
 import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 import type { Recap, SegmentEnd } from '../segmentResult'
+import { giveDesktopBack } from './giveDesktopBack'
 import { askQuietly } from './recap'
 import { recordRunMemory } from './runMemory'
 
@@ -29,8 +30,7 @@ export const endAsDone = async (
   await saveNow()
   debug('cua.done', { turns: progress.turns })
   await storage.appendMessage({ conversationId, role: 'tool', text: 'Plan complete.' })
-  // Whatever the user does from now on holds up nothing.
-  turn.disarm()
+  await giveDesktopBack(turn)
   const summary = closingMessage || stepRundown(plan)
   await recordRunMemory(drive, { outcome: 'done', summary })
 

@@ -3,6 +3,7 @@ import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 import type { SegmentEnd } from '../segmentResult'
 import { blockPlan } from './blockPlan'
+import { giveDesktopBack } from './giveDesktopBack'
 import { askForRecap } from './recap'
 import { recordRunMemory } from './runMemory'
 
@@ -18,7 +19,7 @@ export const endAsHandback = async (drive: Drive, message: string): Promise<Segm
   debug('cua.handback', { at: plan.currentIndex, of: plan.steps.length })
   // The model's own words, which the chat has already, may sound as if all were done.
   await postMessage('I stopped before finishing the plan. Please take a look.')
-  turn.disarm()
+  await giveDesktopBack(turn)
 
   const recap = await askForRecap(drive, 'handback', ASK)
   const notes = recap || stepRundown(plan)
