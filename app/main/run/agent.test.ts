@@ -96,6 +96,7 @@ test.each(['openai', 'anthropic'])(
     const chat = await agent.newChat()
 
     let step = agent.step(chat, { userText: 'Use the form', autonomous: true })
+    await waitUntil('it drives', () => agent.getProgram().logged('turn.state').length > 0)
     for (const what of ['Stop', 'takeover', 'Stop', 'takeover', 'Stop']) {
       await sleep(500 + Math.random() * 1500)
       if (what === 'takeover') {
