@@ -90,10 +90,10 @@ test('a stream is left as soon as it has the answer', async () => {
   await waitUntil('the end of the connection', () => left.mock.calls.length > 0)
 })
 
-test('calls whose session the server has forgotten open the next one together', async () => {
+test.each([404, 400])('after HTTP %i, calls open the next session together', async (status) => {
   const { url, received } = await startServer({
     'tools/call': ({ session, params }, response) => {
-      if (session === 's1') response.writeHead(404).end()
+      if (session === 's1') response.writeHead(status).end()
       return { result: params?.name }
     },
   })
@@ -118,6 +118,11 @@ test.each<Case>([
     'the server refused the key (HTTP 403)',
     (_, response) => void response.writeHead(403).end(),
     { kind: 'auth', status: 403, challenge: null },
+  ],
+  [
+    'the server answered HTTP 400',
+    (_, response) => void response.writeHead(400).end(),
+    { kind: 'http', status: 400 },
   ],
   [
     'the server answered HTTP 500',

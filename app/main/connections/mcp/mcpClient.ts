@@ -65,7 +65,7 @@ export const createMcpClient = ({
     try {
       return await askIn(current)
     } catch (error) {
-      if ((error as McpError).kind !== 'session_expired') throw error
+      if (!isForgotten(current, error as McpError)) throw error
       return askIn(await getSession(signal, current))
     }
   }
@@ -113,6 +113,10 @@ export const initializeMessage = (clientVersion: string) => ({
     clientInfo: { name: 'VelmoLink', version: clientVersion },
   },
 })
+
+/** A server that does not know a session should answer 404, but many that have restarted answer 400. */
+const isForgotten = ({ id }: Session, { kind, status }: McpError) =>
+  kind === 'session_expired' || (id !== null && status === 400)
 
 /** Ends at once, even while a sign-in is renewed. That goes on: others may need it. */
 const untilStopped = async <Result>(work: Promise<Result>, signal?: AbortSignal) => {
