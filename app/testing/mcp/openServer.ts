@@ -15,12 +15,14 @@ export const startOpenServer = async () => {
   const waits = new Map<string, Promise<unknown>>()
 
   const origin: string = await serve(async (request, response) => {
-    const { url: path = '', headers } = request
+    const { url = '', headers } = request
+    const [path = ''] = url.split('?')
     const disturb = instead.get(path)
     if (disturb) return disturb(request, response)
     const answer = (body: object) =>
       response.setHeader('content-type', 'application/json').end(JSON.stringify(body))
 
+    if (path === '/authorize') return response.end()
     if (path === '/mcp') {
       const [, token] = headers.authorization?.split(' ') ?? []
       if (!token) return response.writeHead(401).end()

@@ -3,7 +3,7 @@ import { createServer, type IncomingMessage } from 'node:http'
 import type { AddressInfo } from 'node:net'
 
 const REDIRECT_PATH = '/callback'
-/** Services allow it with any port. */
+/** Most services allow it with any port. */
 export const REGISTERED_REDIRECT = `http://127.0.0.1${REDIRECT_PATH}`
 
 /** What an answer means, and the page that the browser shows for it. */

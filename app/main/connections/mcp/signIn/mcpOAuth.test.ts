@@ -1,5 +1,5 @@
 import type { RequestListener } from 'node:http'
-import { text } from 'node:stream/consumers'
+import { json, text } from 'node:stream/consumers'
 import { expect, test, vi } from 'vitest'
 import { signInAsAnn, startProtectedServer } from '../../../../testing/mcp/protectedServer'
 import { serve } from '../../../../testing/serve'
@@ -49,7 +49,8 @@ test('somebody signs in to a server in the browser, and out again', async () => 
 const client = { clientId: 'velmolink' }
 const server = {
   issuer: 'https://login.example',
-  authorizationEndpoint: 'https://login.example/authorize?tenant=7',
+  // Where nobody answers.
+  authorizationEndpoint: 'http://127.0.0.1:9/authorize?tenant=7',
   tokenEndpoint: 'https://login.example/token',
   registrationEndpoint: 'https://login.example/register',
   revocationEndpoint: null,
@@ -113,6 +114,33 @@ test.each<Case>([
   await waitUntil('the page', () => page.status)
   expect(page).toEqual({ status: 400, text: expect.stringContaining(shown) })
   expect(asked).not.toHaveBeenCalled()
+})
+
+test('a service that takes only the very address that was registered gets it', async () => {
+  const origin = await serve(async (request, response) => {
+    const { pathname, searchParams } = new URL(String(request.url), 'http://service')
+    const answer = (body: object) => response.end(JSON.stringify(body))
+    if (pathname === '/token') return answer({ access_token: 'a' })
+    if (pathname === '/register') {
+      return answer({ client_id: Object(await json(request)).redirect_uris[0] })
+    }
+    const isKnown = searchParams.get('client_id') === searchParams.get('redirect_uri')
+    response.writeHead(isKnown ? 200 : 400).end()
+  })
+  const strict = {
+    ...server,
+    authorizationEndpoint: `${origin}/authorize`,
+    tokenEndpoint: `${origin}/token`,
+    registrationEndpoint: `${origin}/register`,
+  }
+  let status = 0
+  const tokens = await signIn(strict, await register(strict), {
+    openExternal: async (page) => {
+      status = (await fetch(page)).status
+      await bring(page, { code: 'c' })
+    },
+  })
+  expect([status, tokens.accessToken]).toEqual([200, 'a'])
 })
 
 test('what is no answer to this sign-in ends no wait', async () => {
