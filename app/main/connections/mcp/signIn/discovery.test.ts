@@ -28,7 +28,8 @@ const discoverWith = async ({ status = 401, challenge = 'Bearer', ...published }
     else if (!document) response.writeHead(404)
     response.end(JSON.stringify(document ?? {}).replaceAll('HERE', origin))
   })
-  const found = await discover(`${origin}/mcp`)
+  // Users may type it in any case.
+  const found = await discover(`${origin.replace('http', 'Http')}/mcp`)
   return JSON.parse(JSON.stringify(found).replaceAll(origin, 'HERE'))
 }
 

@@ -35,7 +35,7 @@ export const discover = async (url: string): Promise<SignInServer | null> => {
   const challenge = parseChallenge(refusal.headers.get('www-authenticate'))
 
   const about = await findPublished(resourceUrls(url, challenge.resource_metadata), ResourceSchema)
-  const { origin } = new URL(url)
+  const { origin, href } = new URL(url)
   const service = await findServiceDetails(about?.authorization_servers[0] || origin)
   if (!service) {
     if (!about) return null
@@ -49,7 +49,7 @@ export const discover = async (url: string): Promise<SignInServer | null> => {
       "the server's sign-in does not let apps register themselves, so VelmoLink cannot sign in to it yet",
     )
   }
-  const address = withoutEndSlashes(url)
+  const address = withoutEndSlashes(href)
   const resource = about?.resource ?? address
   if (![address, origin].includes(withoutEndSlashes(resource))) {
     throw signInError("the server's sign-in details name a different server")
