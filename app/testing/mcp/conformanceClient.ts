@@ -16,7 +16,7 @@ const useTools = async (headers?: HeaderSource) => {
     const inputs = Object.keys(tool.inputSchema.properties ?? {})
     await client.callTool(tool.name, Object.fromEntries(inputs.map((input) => [input, 5])))
   }
-  await client.close()
+  client.close()
 }
 
 await useTools().catch(async (error) => {

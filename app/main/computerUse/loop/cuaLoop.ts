@@ -105,7 +105,7 @@ const closing = async (
   try {
     return await run()
   } finally {
-    for (const session of mcpSessions.values()) await session.close()
+    for (const session of mcpSessions.values()) session.close()
     await saveNow()
   }
 }

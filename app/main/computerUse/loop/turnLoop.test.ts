@@ -38,7 +38,8 @@ test.each(
 })
 
 test('what a run has opened is closed when its model is lost, too', async () => {
-  const close = vi.fn(async () => {})
+  // The server may never answer.
+  const close = vi.fn(() => new Promise(() => {}))
   const { call, ...connectors } = exampleConnectors()
   const listNotes = { api: 'Notes', operation: 'list_notes', args: '{}' }
   const lost = { status: 401, error: 'Who are you?' }

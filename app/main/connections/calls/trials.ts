@@ -50,7 +50,7 @@ export const createTrials = ({ call, debug }: Dependencies) => {
       const { ok, needsKey = false, status = null, output } = result
       return { ok, needsKey, operation: op.id, inputs, status, output }
     } finally {
-      for (const session of sessions.values()) await session.close()
+      for (const session of sessions.values()) session.close()
     }
   }
 

@@ -52,8 +52,9 @@ test('a session is opened, used and ended', async () => {
   })
   const client = createMcpClient({ url, headers: { authorization: 'Bearer key' } })
   expect(await client.listTools()).toEqual({ tools: ['a', 'b'], protocolVersion: '2025-03-26' })
-  await client.close()
-  await client.close()
+  client.close()
+  client.close()
+  await waitUntil('the end', () => received.some(({ method }) => method === 'DELETE'))
 
   const inSession = { session: 's1', version: '2025-03-26', key: 'Bearer key' }
   expect(received).toEqual([

@@ -92,12 +92,12 @@ export const createMcpClient = ({
         ask({ method: 'tools/call', params: { name, arguments: args } }, signal),
         signal,
       ),
-    /** Also for a run that was stopped: the server would keep the session. */
-    close: async () => {
+    /** Also for a run that was stopped: the server would keep the session. Nobody waits until it has heard of it. */
+    close: () => {
       const ended = session
       if (!ended?.id) return
       session = null
-      await server.endSession(ended)
+      void server.endSession(ended)
     },
     protocolVersion: () => version,
     /** Every key and token that the server was sent so far. */

@@ -58,7 +58,7 @@ test('a server with sessions and event streams', async () => {
   const echo = () => client.callTool('echo', { message: 'Grüße' })
   const echoed = { content: [{ type: 'text', text: 'Echo: Grüße' }] }
   expect(await echo()).toEqual(echoed)
-  await client.close()
+  client.close()
   expect(await echo()).toEqual(echoed)
-  await client.close()
+  client.close()
 })

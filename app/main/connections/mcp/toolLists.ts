@@ -24,7 +24,7 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
       const { message, kind = null } = error as McpError
       return { ok: false, error: message, kind }
     } finally {
-      await client.close()
+      client.close()
     }
   }
 
