@@ -13,7 +13,7 @@ test.each([
     why: 'takes a sign-in that is not safe',
     metadata: { authorization_endpoint: 'a', token_endpoint: 'b' },
     answer: {
-      ...refused,
+      ok: false,
       signIn: false,
       error: "the server's sign-in does not support PKCE, which VelmoLink requires",
     },

@@ -36,7 +36,8 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
     if (list.ok || list.kind !== 'auth' || isKeySent) return list
     return discover(url).then(
       (server) => ({ ...list, signIn: server !== null }),
-      (error) => ({ ...list, signIn: false, error: error.message }),
+      // Without a kind, the card shows the reason.
+      (error) => ({ ok: false, signIn: false, error: error.message }),
     )
   }
 
