@@ -92,6 +92,13 @@ test('a model reads the start of an answer without end', async () => {
   )
 })
 
+test('of a picture a model reads that it is one', async () => {
+  const url = await serve((_, response) => {
+    response.setHeader('content-type', 'image/png').end(Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 0]))
+  })
+  expect(await sendHttp(request(url))).toMatchObject({ ok: true, text: '[image/png]', bytes: 6 })
+})
+
 const answer = (status: number, text: string) => ({
   ok: true as const,
   status,

@@ -36,7 +36,7 @@ const follow = async (
   const reply = await send(url, { ...content, signal, timeoutMs }, async (res, chunks) => {
     const { status, headers } = res
     const location = status >= 300 && status <= 399 ? headers.get('location') : null
-    return location === null ? { status, ...(await readStart(chunks)) } : { status, location }
+    return location === null ? { status, ...(await readStart(res, chunks)) } : { status, location }
   }).catch((error): Answer => {
     if (signal?.aborted) return { ok: false, stopped: true, error: 'stopped' }
     if (error.name === 'TimeoutError') {
@@ -59,7 +59,7 @@ const follow = async (
   return follow({ ...request, ...changed, url: next.href }, limits, redirectsLeft - 1)
 }
 
-const readStart = async (chunks: AsyncIterable<Uint8Array>) => {
+const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array>) => {
   const kept: Uint8Array[] = []
   let bytes = 0
   for await (const chunk of chunks) {
@@ -67,5 +67,8 @@ const readStart = async (chunks: AsyncIterable<Uint8Array>) => {
     if (bytes > MAX_RESPONSE_BYTES) break
     kept.push(chunk)
   }
-  return { text: new TextDecoder().decode(Buffer.concat(kept)), bytes }
+  const text = new TextDecoder().decode(Buffer.concat(kept))
+  // Of a picture or an archive a model could read nothing, and would have to read much of it.
+  const isData = text.includes('\0')
+  return { text: isData ? `[${headers.get('content-type') ?? 'data'}]` : text, bytes }
 }
