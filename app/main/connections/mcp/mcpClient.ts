@@ -105,7 +105,7 @@ export const createMcpClient = ({
   }
 }
 
-export const initializeMessage = (clientVersion: string) => ({
+const initializeMessage = (clientVersion: string) => ({
   method: 'initialize',
   params: {
     protocolVersion: PROTOCOL_VERSION,

@@ -1,8 +1,6 @@
 import { z } from 'zod'
-import { send } from '../../../platform/webRequest'
-import { noAnswerCause } from '../../../state/netError'
-import { initializeMessage } from '../mcpClient'
-import { MESSAGE_HEADERS } from '../mcpRequests'
+import { createMcpClient } from '../mcpClient'
+import type { McpError } from '../mcpError'
 import { findServiceDetails, withoutEndSlashes } from './serviceDetails'
 import { signInError } from './signInError'
 import { findPublished, OptionalText, REQUEST_TIMEOUT_MS } from './signInService'
@@ -31,8 +29,8 @@ const ResourceSchema = z.object({
 /** How one signs in to the MCP server at an address, or null when it takes no sign-in. */
 export const discover = async (url: string): Promise<SignInServer | null> => {
   const refusal = await askAsNobody(url)
-  if (refusal.status !== 401) return null
-  const challenge = parseChallenge(refusal.headers.get('www-authenticate'))
+  if (refusal?.status !== 401) return null
+  const challenge = parseChallenge(refusal.challenge ?? null)
 
   const about = await findPublished(resourceUrls(url, challenge.resource_metadata), ResourceSchema)
   const { origin, href } = new URL(url)
@@ -66,18 +64,16 @@ export const discover = async (url: string): Promise<SignInServer | null> => {
   }
 }
 
-/** The server refuses this when it wants a sign-in, and says where. */
+/** A server that wants a sign-in refuses to begin a session, or to list its tools in one, and says where. */
 const askAsNobody = async (url: string) => {
-  const request = {
-    method: 'POST',
-    redirect: 'error' as const,
-    headers: MESSAGE_HEADERS,
-    body: JSON.stringify({ jsonrpc: '2.0', id: 1, ...initializeMessage('0') }),
-    timeoutMs: REQUEST_TIMEOUT_MS,
-  }
-  return send(url, request, (res) => res).catch((error) => {
-    throw signInError(`could not reach the server (${noAnswerCause(error)})`)
-  })
+  const client = createMcpClient({ url, timeoutMs: REQUEST_TIMEOUT_MS })
+  const refusal = await client.listTools().then(
+    () => null,
+    (error: McpError) => error,
+  )
+  client.close()
+  if (refusal?.kind === 'transport') throw signInError(refusal.message)
+  return refusal
 }
 
 /** Where a server may tell what its tokens are for, in the order to try. */
