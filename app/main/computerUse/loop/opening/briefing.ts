@@ -8,6 +8,7 @@ import type { CuaDriverOptions } from '../../computerUseDriver'
 import type { RunContext } from '../runContext'
 import type { Knowledge } from '../segment'
 import { preloadSkills } from './skillPreload'
+import { unlessStopped } from './unlessStopped'
 
 type Briefing = { knowledge: Knowledge; driverOptions: CuaDriverOptions & Pick<RunContext, 'crop'> }
 
@@ -17,7 +18,7 @@ export const readBriefing = async (
   { projectId }: Pick<Conversation, 'projectId'>,
   plan: Plan,
 ): Promise<Briefing> => {
-  const { userMemory, credentials, lessons, connectors, debug } = context
+  const { userMemory, credentials, lessons, connectors, runSignal, debug } = context
   const owner = context.memoryOwner()
   const cache = (await context.loadProjectsCache?.()) ?? null
   const projects = buildProjectRegistry(cache, { projectId, platform: process.platform })
@@ -28,7 +29,8 @@ export const readBriefing = async (
       userMemory?.list(owner),
       credentials?.namesText(owner),
       lessons?.lessonsText(owner, plan.userGoal || plan.goal),
-      connectors?.forRun({ owner, cache, projectId, offScreen }),
+      connectors &&
+        unlessStopped(runSignal(), connectors.forRun({ owner, cache, projectId, offScreen })),
       preloadSkills({ ...context, plan, projectId }),
     ])
 

@@ -3,20 +3,32 @@ import { skillBody } from '../../../projects/skillTexts'
 import { isSkillLoaded, loadedSkillLabel, noteSkill } from '../../tools/loadedSkills'
 import type { RunContext } from '../runContext'
 import { addActivity, currentStep } from '../stepLines'
+import { unlessStopped } from './unlessStopped'
 
 const LOGGED_NAME_CHARS = 80
 
-type Parts = Pick<RunContext, 'projectSkills' | 'debug'> & { plan: Plan; projectId: string | null }
+type Parts = Pick<RunContext, 'projectSkills' | 'runSignal' | 'debug'> & {
+  plan: Plan
+  projectId: string | null
+}
 type Skill = Parameters<typeof skillBody>[0] & {
   /** "own", "shared" or "public". */
   access: string
 }
 
 /** Reads the skills that the plan takes along, so that the model need not spend a turn on each. */
-export const preloadSkills = async ({ projectSkills, debug, plan, projectId }: Parts) => {
+export const preloadSkills = async ({
+  projectSkills,
+  runSignal,
+  debug,
+  plan,
+  projectId,
+}: Parts) => {
   const names = plan.skills ?? []
   const read =
-    projectSkills && names.length > 0 ? await projectSkills.readSkills({ names, projectId }) : null
+    projectSkills && names.length > 0
+      ? await unlessStopped(runSignal(), projectSkills.readSkills({ names, projectId }))
+      : null
   if (read && !read.ok) {
     debug('cua.skillPreloadMissed', { names: names.map(loggedName), error: read.error })
   }
