@@ -97,6 +97,25 @@ test('an API is connected with the keyboard, and its key goes where the card say
   expect(pets?.ops.map(({ id }) => id)).not.toContain('addPet')
 })
 
+test('an API whose definition names no host is asked for its address', async () => {
+  const calls: string[] = []
+  const address = await serve(({ url = '' }, response) => {
+    calls.push(url)
+    const paths = { '/ping': { get: { operationId: 'ping' } } }
+    response.end(JSON.stringify({ servers: [{ url: '/v1' }], paths }))
+  })
+  await askFor({ name: 'Weather', urls: [`${address}/openapi.json`] })
+  const place = card.getByLabel('Where does it live?')
+  expect(await place.inputValue()).toBe('/v1')
+  await place.press('Home')
+  await type(address)
+  await card.getByLabel('Your key').fill('any')
+  await button('Try it').click()
+  await card.getByText('It works: ping answered 200.').waitFor()
+  expect(calls).toEqual(['/openapi.json', '/v1/ping'])
+  await button('Not now').click()
+})
+
 test('a saved key does not follow its connection to another host', async () => {
   const { address, calls } = await startPets()
   const [pets] = await listOwn()
