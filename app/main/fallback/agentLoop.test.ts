@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from 'vitest'
+import type { RunOutcome } from '../../shared/records/conversation'
 import type { Plan } from '../../shared/records/plan'
 import { examplePlan } from '../../testing/examplePlan'
 import { createMind, type Minds } from '../../testing/mind'
@@ -83,7 +84,7 @@ test('a plan is done step by step, in the application that it is about', async (
     { actions: [{ type: 'launchApp' }], focusApp: 'Edge' },
     { actions: [{ type: 'openUrl', url: 'news.test' }], focusApp: 'Edge' },
   ])
-  const { plan, last } = await agent.readChat()
+  const { plan, memory, last } = await agent.readChat()
   expect(plan).toMatchObject({ status: 'done', currentIndex: 2 })
   expect(plan?.steps[0]?.activities).toMatchObject([
     { kind: 'reason', label: 'I open it.' },
@@ -91,6 +92,10 @@ test('a plan is done step by step, in the application that it is about', async (
     { kind: 'control', label: 'Step done: I see it' },
   ])
   expect(last).toBe('tool: Plan complete.')
+  // For what the user asks next.
+  const summary =
+    'Progress on the plan:\n✓ 1. Open Edge\n✓ 2. Read the news\nStep done: I see it\nStep done: I see it'
+  expect(memory).toMatchObject([{ goal: plan?.userGoal, outcome: 'done', summary }])
   expect(agent.requests[2]?.text).toContain(
     '  [done] Open Edge\n  [current] Read the news\n\nFocus on the current step: Read the news (done when: ',
   )
@@ -171,21 +176,30 @@ test.each([
 
 const NO_PROGRESS = "assistant: I'm not making progress"
 const fortyTurns = [...Array.from({ length: 39 }, () => call('wait', { ms: 1 })), done]
-test.each<Omit<Options, 'plan'> & { what: string; acts: number; last: string; kind?: string }>([
-  { what: 'wants the same over and over', drive: () => click('Word'), acts: 5, last: NO_PROGRESS },
-  { what: 'only talks', drive: () => 'Hm.', acts: 0, last: NO_PROGRESS },
+type End = { what: string; acts: number; last: string; kind?: string; outcome: RunOutcome }
+test.each<Omit<Options, 'plan'> & End>([
+  {
+    what: 'wants the same over and over',
+    drive: () => click('Word'),
+    acts: 5,
+    last: NO_PROGRESS,
+    outcome: 'stalled',
+  },
+  { what: 'only talks', drive: () => 'Hm.', acts: 0, last: NO_PROGRESS, outcome: 'stalled' },
   {
     what: 'changes nothing on the screen',
     drive: 'ABCDEFGH'.split('').map(click),
     isScreenStill: true,
     acts: 6,
     last: NO_PROGRESS,
+    outcome: 'stalled',
   },
   {
     what: 'waits for ever',
     drive: () => call('wait', { ms: 1 }),
     acts: 40,
     last: 'assistant: I took too many steps without finishing.',
+    outcome: 'cap_reached',
   },
   {
     what: 'is done in its last turn',
@@ -193,12 +207,14 @@ test.each<Omit<Options, 'plan'> & { what: string; acts: number; last: string; ki
     acts: 39,
     last: 'tool: Plan complete.',
     kind: 'done',
+    outcome: 'done',
   },
   {
     what: 'cannot go on',
     drive: [call('reportBlocked', { reason: 'it is greyed out' })],
     acts: 0,
     last: 'assistant: I can\'t complete "Send it": it is greyed out. Stopping.',
+    outcome: 'handback',
   },
   {
     what: 'would see nothing',
@@ -206,6 +222,7 @@ test.each<Omit<Options, 'plan'> & { what: string; acts: number; last: string; ki
     capture: { ok: false, error: 'no screen' },
     acts: 0,
     last: 'tool: Capture failed: no screen',
+    outcome: 'capture_failed',
   },
   {
     what: 'is of another provider',
@@ -213,14 +230,16 @@ test.each<Omit<Options, 'plan'> & { what: string; acts: number; last: string; ki
     provider: 'anthropic',
     acts: 0,
     last: 'assistant: This fallback automation loop runs on OpenAI only.',
+    outcome: 'handback',
   },
 ])('a run whose model $what ends and says so', async (row) => {
-  const { acts, last, kind = 'message', ...options } = row
+  const { acts, last, kind = 'message', outcome, ...options } = row
   const agent = await startLoop(options)
   expect(await agent.step({ approvePlan: true })).toEqual({ ok: true, kind })
   const chat = await agent.readChat()
   expect(chat.last?.startsWith(last)).toBe(true)
   expect(chat.plan?.status).toBe(kind === 'done' ? 'done' : 'blocked')
+  expect(chat.memory).toMatchObject([{ outcome }])
   expect(agent.acts).toHaveLength(acts)
   if (options.provider || options.capture) expect(agent.requests).toEqual([])
 })
@@ -230,7 +249,8 @@ test('a run that is over stays as it ended, though the next goal fails', async (
   expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
   expect(await agent.step({ userText: 'Send another' })).toMatchObject({ ok: false })
   const { plan, memory } = await agent.readChat()
-  expect([plan?.status, plan?.warehouse?.reportedAt, memory]).toEqual(['done', null, []])
+  expect([plan?.status, plan?.warehouse?.reportedAt]).toEqual(['done', null])
+  expect(memory).toMatchObject([{ outcome: 'done' }])
 })
 
 const empty = { type: 'aimClick', target: 'Empty Trash' }

@@ -30,7 +30,7 @@ export const runAgentLoop = async (
     }
     if (turn === MAX_TOOL_CALLS) {
       debug('agent.capReached', { calls: turn })
-      return endAsBlocked(chat, plan, TOO_MANY_STEPS)
+      return endAsBlocked(chat, plan, 'cap_reached', TOO_MANY_STEPS)
     }
     const end = await takeTurn(plan, turn)
     if (end) return end

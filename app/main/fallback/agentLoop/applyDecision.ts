@@ -96,7 +96,7 @@ const reportBlocked = async (
   // The model may quote a password that it saw on the screen.
   debug('agent.blocked', { step: plan.currentIndex, reason: looksLikeSecret(why) ? null : why })
   const words = `I can't complete "${step.title}": ${reason}. Stopping.`
-  return { result: await endAsBlocked(chat, plan, words) }
+  return { result: await endAsBlocked(chat, plan, 'handback', words) }
 }
 
 /** The user is asked first. Until then the plan is all that remains of the run. */

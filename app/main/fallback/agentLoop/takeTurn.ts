@@ -52,7 +52,7 @@ export const createTakeTurn = (ctx: LoopCtx, chat: LoopChat) => {
     const pace = stall.look(screen)
     if (pace === 'stuck') {
       debug('agent.stalled', { ...stall.counts(), step: currentIndex })
-      return endAsBlocked(chat, plan, NO_PROGRESS)
+      return endAsBlocked(chat, plan, 'stalled', NO_PROGRESS)
     }
     if (pace === 'slow') await chat.note(TRY_OTHERWISE)
 
