@@ -21,7 +21,7 @@ test.each([
 ] as const)('new steps replace those not yet reached; $why', async ({ statuses, last }) => {
   const { planCtx, conversationId, getChat, requests } = await startPlanning(
     () => outlineOf(['The panel is closed', 'It is sent']),
-    stuckPlan([...statuses]),
+    stuckPlan([...statuses], { runNotes: ['cc Zazor'] }),
   )
   expect(await replanRemaining(planCtx, conversationId, stuck)).toBe(true)
 
@@ -41,7 +41,7 @@ test.each([
     cua: { status: 'start', resumeNote: expect.stringContaining(`blocking:\n${stuck.blocker}\n`) },
   })
   const told = requests[0]?.text
-  expect(told).toContain('User goal: send the invoice please\n')
+  expect(told).toContain('User goal: send the invoice please (added during the run: cc Zazor)\n')
   expect(told).toContain('Progress on the plan:\n✓ 1. Send it\n')
 })
 
