@@ -46,7 +46,8 @@ test('a plan is changed as often as the user likes, with all that they said', as
   expect(await agent.step({ declinePlan: true })).toEqual({ ok: true, kind: 'message' })
   const { memory } = await agent.getChat()
   expect(memory).toMatchObject([
-    { assistant: '(revised the plan to: Open Outlook; Send it)' },
+    { user: userGoal, assistant: '(proposed a plan: Send it)' },
+    { user: 'use Outlook', assistant: '(revised the plan to: Open Outlook; Send it)' },
     { assistant: 'To check it first.' },
     { assistant: '(revised the plan to: Send it to both)' },
     {

@@ -75,6 +75,10 @@ const tellRevision = async (
 ) => {
   const chat = openChat(ctx, conversationId)
   const revised = answer.ok && answer.kind === 'plan' ? answer.plan : null
+  if (revised && !plan.amendments?.length) {
+    // The user may yet want it back.
+    await chat.remember(goalOf(plan), `(proposed a plan: ${titlesOf(plan)})`)
+  }
   for (const change of changes) await chat.write(change)
   const { runId, amendments = [] } = revised ?? plan
   const kind = answer.ok ? answer.kind : 'failed'
