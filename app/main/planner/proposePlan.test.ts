@@ -155,3 +155,24 @@ test.each([
   expect(await proposePlan(planCtx, goal)).toMatchObject({ ok: true })
   expect(await userMemory.list('ada@example.com')).toMatchObject(facts)
 })
+
+const invoices = 'Invoices go to Pay.Me@example.com, account 12 345 678.'
+test.each([
+  {
+    by: 'the user',
+    goal: 'Pay.me@example.com gets invoices (account 12345678), note that',
+    kept: 1,
+  },
+  { by: 'only the screen', goal: 'What do I see? Note 12345678', kept: 0 },
+])('an address that $by names is remembered $kept times unasked', async ({ goal: text, kept }) => {
+  const remembered = { remember: invoices }
+  const answers = [reply(remembered), outlineOf(['Sent'], remembered)]
+  const { planCtx, goal, getChat, userMemory } = await start(() => answers.shift() ?? '')
+  const inWords = await proposePlan(planCtx, { ...goal, goal: text })
+  const words = kept ? 'Noted' : expect.stringContaining('I have not remembered this')
+  expect(inWords).toMatchObject({ out: { assistant_message: words } })
+  await proposePlan(planCtx, { ...goal, goal: text })
+  const { plan } = await getChat()
+  expect(plan?.pendingFacts?.items.map(({ text }) => text)).toEqual(kept ? undefined : [invoices])
+  expect(await userMemory.list('ada@example.com')).toHaveLength(kept)
+})
