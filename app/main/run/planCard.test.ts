@@ -58,6 +58,16 @@ test('a plan is changed as often as the user likes, with all that they said', as
   ])
 })
 
+test('the user can still mean a plan whose card is gone', async () => {
+  const agent = await startAgent({}, { plan: examplePlan({ amendments: ['use Outlook'] }) })
+  expect(await agent.step({ userText: 'ok, run it' })).toMatchObject({ kind: 'needsPlanApproval' })
+  for (const { text } of agent.service.modelRequests) {
+    expect(text).toContain(
+      '(proposed a plan: Send it after the user asked: use Outlook - the user did not answer)',
+    )
+  }
+})
+
 test('a change that is stopped, after one more was added, leaves the chat as it was', async () => {
   const plan = examplePlan()
   const agent = await startAgent(

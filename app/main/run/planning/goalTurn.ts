@@ -5,6 +5,7 @@ import type { PlannerTurn } from '../../planner/proposePlan'
 import { looksLikeSecret } from '../../state/memory/userMemory'
 import type { RunApproved } from '../approvedPlan'
 import { openChat } from '../chat'
+import { passOverPlan } from '../planCard'
 import type { RunCtx } from '../runCtx'
 import { planGoal } from './planGoal'
 
@@ -20,6 +21,7 @@ export const createGoalTurn =
     const { conversationId } = step
     const { settingsState, debug } = ctx
     const chat = openChat(ctx, conversationId)
+    await passOverPlan(ctx, conversationId)
     const planned = await planGoal(ctx, step, withPlanNotes)
     const { runId, goal, answer, outOfCredits } = planned
 
