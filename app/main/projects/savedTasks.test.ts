@@ -22,12 +22,13 @@ const projects: ChatProjects = chatProjects(cache, { projectId: 'Ops', platform:
 test.each([
   ['please do the EXPENSE REPORT for July', 'Ops/expense report', 'expense report'],
   ['do the report', 'Ops/report', 'report'],
+  ['ask reporters, then do the report!', 'Ops/report', 'report'],
   ['Run my saved task "Essentials/report".', 'Essentials/report', 'default report'],
 ])('%j names a task', (goal, name, task_id) => {
   expect(projects.findTaskInText(goal)).toMatchObject({ name, task_id })
 })
 
-test.each(['', 'tidy up', 'Run my saved task "Team (aaaaaaaa)/payroll".'])(
+test.each(['', 'tidy up', 'write to the reporter', 'Run my saved task "Team (aaaaaaaa)/payroll".'])(
   '%j names no task of the chat',
   (goal) => {
     expect(projects.findTaskInText(goal)).toBeNull()

@@ -31,12 +31,11 @@ export const findTaskById = (cache: ProjectsCache | null, taskId: string | null)
 
 /** The task that a goal names. The longest name in it counts, and of equal ones the first. */
 export const findTaskInText = (cache: ProjectsCache | null, text: string, scope: ProjectScope) => {
-  const goal = text.toLowerCase()
   let found: SavedTask | null = null
   let longest = 0
   for (const task of savedTasks(cache, scopeProjects(cache, scope))) {
     const names = [task.qualifiedName, task.task_name]
-    const { length = 0 } = names.find((name) => goal.includes(name.toLowerCase())) ?? ''
+    const { length = 0 } = names.find((name) => isNamedIn(text, name)) ?? ''
     if (length <= longest) continue
     found = task
     longest = length
@@ -44,6 +43,14 @@ export const findTaskInText = (cache: ProjectsCache | null, text: string, scope:
   if (!found) return null
   const { qualifiedName: name, instructions, task_id } = found
   return { name, instructions, task_id }
+}
+
+/** As words of its own: nobody who wants the latest invoice means the task "Test". */
+const isNamedIn = (text: string, name: string) => {
+  const around = text.toLowerCase().split(name.toLowerCase())
+  return around
+    .slice(1)
+    .some((after, i) => !/^[\p{L}\p{N}]/u.test(after) && !/[\p{L}\p{N}]$/u.test(around[i] ?? ''))
 }
 
 /** The one task that a model can mean by what it wrote: the name, its last part, or a piece of it. */
