@@ -14,8 +14,14 @@ export const isClick = (action: InputAction) => isGroundedClick(action) || actio
 export const isGroundedClick = (action: InputAction): action is GroundedClick =>
   action.type === 'aimClick' || action.type === 'clickAt'
 
-export const findLastUserGoal = ({ messages }: Pick<Conversation, 'messages'>) =>
-  messages.findLast(({ role, text }) => role === 'user' && text.trim())?.text.trim() ?? ''
+/** What the user wants done. While a plan runs, that is more than they have written last, such as "use Outlook". */
+export const findLastUserGoal = ({ messages, plan }: Pick<Conversation, 'messages' | 'plan'>) => {
+  if (plan?.status === 'running') {
+    const { userGoal, amendments, goal } = plan
+    return [userGoal, ...amendments, goal].filter(Boolean).join('\n')
+  }
+  return messages.findLast(({ role, text }) => role === 'user' && text.trim())?.text.trim() ?? ''
+}
 
 /** A model's actions, with clicks as the user's goal wants them. */
 export const normalizeInputActionsForGoal = (
