@@ -129,7 +129,7 @@ ${lines}
 If the goal names one of them, executing that task is the plan: put its exact saved name into a step title.`
 
 const skillsLine = (count: number) =>
-  `The user has ${count} saved skill${count === 1 ? '' : 's'}: short how-to notes for particular apps, websites and kinds of work, which the agent is given when they fit. On a plan, always include "keywords": 3-${MAX_PLAN_KEYWORDS} short search terms for the know-how this goal needs. Name the apps and websites involved (also those you see on the screen), the operating-system features and the kind of work, as product names and plain nouns ("Safari", "web form", "Google Calendar", "Finder", "PDF", "spreadsheet"), never as sentences.`
+  `The user has ${count} saved skill${count === 1 ? '' : 's'}: short how-to notes for particular apps, websites and kinds of work, which the agent is given when they fit. On a plan, always include "keywords": 3-${MAX_PLAN_KEYWORDS} short search terms for the know-how this goal needs. Name the apps and websites involved (also those you see on the screen), the operating-system features and the kind of work, as product names and plain nouns ("Safari", "web form", "Google Calendar", "Finder", "PDF", "spreadsheet"), never as sentences. Add the name of any skill that the goal itself names.`
 
 const replanBlock = ({ reason, progress, blocker }: ReplanContext) => {
   const why =
@@ -149,4 +149,4 @@ The proposed outline was:
 ${steps.map((title, i) => `${i + 1}. ${title}`).join('\n')}
 Changes the user asked for, in order:
 ${amendments.map((change) => `- ${change}`).join('\n')}
-Return kind "plan" with the full revised outline for the goal above, with every change applied, and keep the steps the user did not object to. If the latest message is a question about the plan and not a change, return kind "reply" and answer it.`
+Return kind "plan" with the full revised outline for the goal above, with every change applied, and keep the steps the user did not object to. If the latest message is a question about the plan and not a change, return kind "reply" and answer it. Never return kind "connect": no card for a connection can open now, so say in a reply that they can ask for it once this plan is run or declined.`
