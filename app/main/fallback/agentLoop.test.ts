@@ -30,10 +30,12 @@ type Options = Pick<Minds, 'drive' | 'message'> & {
   isScreenStill?: boolean
   provider?: string
   capture?: { ok: false; error: string }
+  /** What is in front, whatever was done. */
+  frontApp?: string
 }
 /** The agent without computer use, and all that it does on a desktop that obeys. */
 const startLoop = async ({ drive, message, plan = planOf(['Send it']), ...world }: Options) => {
-  const { outcomes = [], isScreenStill = false, provider = 'openai', capture } = world
+  const { outcomes = [], isScreenStill = false, provider = 'openai', capture, frontApp } = world
   const model = await startModelService(createMind({ drive, message }))
   onTestFinished(model.end)
   const acts: Record<string, unknown>[] = []
@@ -49,6 +51,8 @@ const startLoop = async ({ drive, message, plan = planOf(['Send it']), ...world 
       lent: {
         captureScreenshot: async () =>
           capture ?? exampleCapture(isScreenStill ? 'a screen' : `screen ${++looks}`),
+        activeWindowInfo: async () =>
+          frontApp ? { app: frontApp, title: '', pid: null, ours: false } : null,
         executeInputActions: async (_chat, actions, options) => {
           acts.push({ actions, ...options })
           const outcome = outcomes.shift() ?? DONE
@@ -100,6 +104,21 @@ test('a plan is done step by step, in the application that it is about', async (
     '  [done] Open Edge\n  [current] Read the news\n\nFocus on the current step: Read the news (done when: ',
   )
   expect(agent.requests[2]?.text).toContain('\nAssistant: I open it.\nTool: Step 1 done: I see it.')
+})
+
+test('keys go to the application that a click or an address has led to', async () => {
+  const type = call('typeText', { text: 'Dear Ann' })
+  const agent = await startLoop({
+    drive: [
+      ...[call('launchApp', { appName: 'Files' }), click('letter.odt'), type],
+      ...[call('openUrl', { url: 'mail.test' }), type, done],
+    ],
+    outcomes: [DONE, DONE, DONE, { ...DONE, focusedApp: 'Chrome' }],
+    frontApp: 'Writer',
+  })
+  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
+  const focusApps = agent.acts.map(({ focusApp }) => focusApp)
+  expect(focusApps).toEqual(['Files', 'Files', 'Writer', 'Writer', 'Chrome'])
 })
 
 test.each<{ what: string; turn: ModelAnswer; outcome?: ActionOutcome | Error; told: string }>([

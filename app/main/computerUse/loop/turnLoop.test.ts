@@ -59,6 +59,22 @@ test('what a run has opened is closed when its model is lost, too', async () => 
   expect(run.lines().at(-1)).toMatch(/^API · Notes\.list_notes → 201/)
 })
 
+test('keys go to the application in which a click has opened a document', async () => {
+  const front = { app: 'Writer', title: 'Letter', pid: 1, ours: false }
+  const type = { type: 'type' as const, text: 'Dear Ann' }
+  const run = await startRun(
+    [
+      { calls: [{ name: 'launchApp', args: { appName: 'Files' } }] },
+      { actions: [clickAt(1)] },
+      { actions: [type] },
+    ],
+    { context: { activeWindowInfo: async () => front } },
+  )
+  expect(await run.drive()).toMatchObject({ kind: 'done' })
+  const focusApps = run.runCuaActions.mock.calls.map(([, , options]) => options?.focusApp)
+  expect(focusApps).toEqual(['Files', 'Writer'])
+})
+
 test.each(PROVIDERS)('%s takes every request of a long run', async (provider) => {
   let replies = 0
   const turns: ((turn: number) => ModelAnswer)[] = [

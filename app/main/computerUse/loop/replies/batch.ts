@@ -1,5 +1,6 @@
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import { batchEndsWithClick, mapCuaBatch } from '../../actionMapper'
+import { appInFront } from '../appInFront'
 import { type Segment, TURN_ETA_SECONDS } from '../segment'
 
 /** The first action of a model's reply that did not happen. */
@@ -16,6 +17,8 @@ type Parts = Pick<
   | 'focus'
   | 'addLine'
   | 'runCuaActions'
+  | 'activeWindowInfo'
+  | 'turn'
   | 'conversationId'
   | 'storage'
   | 'emitStatus'
@@ -28,10 +31,11 @@ type Options = {
 
 /** Carries out what a model does with mouse and keyboard, up to the first action that fails. */
 export const runBatch = async (
-  { plan, focus, addLine, runCuaActions, conversationId, storage, emitStatus, debug }: Parts,
+  parts: Parts,
   actions: CuaAction[],
   { describe = (summaries) => summaries }: Options = {},
 ): Promise<BatchOutcome> => {
+  const { plan, focus, addLine, runCuaActions, conversationId, storage, emitStatus, debug } = parts
   const { inputActions, summaries, origins, failure: unmapped } = mapCuaBatch(actions)
   const labels = describe(summaries)
   const waitMs = inputActions.reduce(
@@ -51,7 +55,10 @@ export const runBatch = async (
   const isComplete = result.ok && !unmapped
   focus.lastActionWasClick = isComplete && batchEndsWithClick(inputActions)
   if (isComplete) plan.actionsExecuted = (plan.actionsExecuted ?? 0) + inputActions.length
-  if (result.ok) return { failure: cutOff, aborted: false }
+  if (result.ok) {
+    focus.activeApp = await appInFront(parts, focus.activeApp)
+    return { failure: cutOff, aborted: false }
+  }
 
   const { error, failedIndex = 0, aborted } = result
   for (const line of lines.slice(origins[failedIndex] ?? lines.length)) line.status = 'failed'
