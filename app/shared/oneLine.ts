@@ -4,5 +4,9 @@ export const oneLine = (text?: string | null) => (text ?? '').replace(/[\s\x85]+
 /** The same, and cut where it is longer than its place. */
 export const shortLine = (text: string | null | undefined, maxChars: number) => {
   const line = oneLine(text)
-  return line.length > maxChars ? `${line.slice(0, maxChars - 1)}…` : line
+  return line.length > maxChars ? `${beginningOf(line, maxChars - 1)}…` : line
 }
+
+/** Where an emoji would be cut in half, it is left out. */
+export const beginningOf = (text: string, maxChars: number) =>
+  text.slice(0, maxChars).replace(/[\uD800-\uDBFF]$/, '')

@@ -58,6 +58,7 @@ type Naming = { given?: string; name?: string; role?: Message['role']; first?: s
 test.each<[string, Naming, string]>([
   ['the first message names the chat', { first: ' pay\n\tthe  rent ' }, 'pay the rent'],
   ['a long one is cut', { first: long }, `${long.slice(0, 60)}…`],
+  ['no emoji is cut in half', { first: `${long.slice(0, 59)}😀` }, `${long.slice(0, 59)}…`],
   ['a blank one names nothing', { first: ' \n' }, 'Untitled'],
   ['a given title stays', { given: '  morning   briefing ' }, 'morning briefing'],
   ['the name of the user stays, whatever it is', { name: 'Untitled' }, 'Untitled'],
