@@ -85,6 +85,8 @@ type Trouble = {
   what: string
   begin: (agent: Awaited<ReturnType<typeof startAgent>>) => unknown
   error: string
+  /** The user is not asked to report it as a fault of the program. */
+  isExplained?: true
 }
 test.each<Trouble>([
   {
@@ -102,6 +104,7 @@ test.each<Trouble>([
       vi.spyOn(storage, 'appendMessage').mockRejectedValue(full)
     },
     error: "The disk is full, so this couldn't be saved. Free some space and try again.",
+    isExplained: true,
   },
   {
     what: 'the program itself fails',
@@ -122,6 +125,7 @@ test.each<Trouble>([
   const agent = await startAgent(minds, { plan })
   const turnState = agent.turn.state
   expect(await agent.step(approve)).toEqual({ ok: false, error: row.error })
+  expect(agent.diagnostics.offer).toHaveBeenCalledTimes(row.isExplained ? 0 : 1)
   vi.restoreAllMocks()
   agent.turn.state = turnState
   expect([agent.runState.driveMode(), agent.turn.state()]).toEqual([null, 'idle'])

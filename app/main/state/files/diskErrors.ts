@@ -10,11 +10,11 @@ const SENTENCES: Record<string, string> = {
 const DISK_FAILED =
   "The disk failed, so this couldn't be saved. Try again, or restart the computer if that doesn't help."
 
+/** Tells its user what to do about the disk, which may work again later. */
+export class SaveError extends Error {}
+
 /** An error of the disk as its user reads it. Its code stays, and the error itself is the cause. */
 export const asSaveError = (cause: unknown) => {
   const { code = '' } = cause as { code?: string }
-  return Object.assign(new Error(SENTENCES[code] ?? DISK_FAILED, { cause }), { code })
+  return Object.assign(new SaveError(SENTENCES[code] ?? DISK_FAILED, { cause }), { code })
 }
-
-/** Whether the disk has failed, and may work again later. */
-export const isDiskError = (error: unknown) => typeof Object(error).code === 'string'
