@@ -6,6 +6,8 @@ const SENTENCES: Record<string, string> = {
   EROFS: "The disk is write-protected, so this couldn't be saved. Make it writable and try again.",
   EACCES: NOT_ALLOWED,
   EPERM: NOT_ALLOWED,
+  // What Node says of a missing folder that it may not make.
+  ENOENT: NOT_ALLOWED,
 }
 const DISK_FAILED =
   "The disk failed, so this couldn't be saved. Try again, or restart the computer if that doesn't help."
