@@ -41,6 +41,11 @@ test.each([
     expected: { provider: 'openai' },
   },
   {
+    what: 'null stands for the default',
+    stored: { velmoBaseUrl: null, displayCalibrations: null, darkMode: false },
+    expected: { darkMode: false },
+  },
+  {
     what: 'unused settings go',
     stored: { computerUseEffort: 'low', humanActsTimeoutSec: 9 },
     expected: {},

@@ -15,6 +15,7 @@ type Migration = (settings: StoredValues, build: Build) => StoredValues
 /** Brings settings that an earlier version stored up to date. Each step counts on those before it. */
 export const migrateSettings: Migration = (stored, build) => {
   const steps = [
+    dropNulls,
     offerHostedServiceOnly,
     takeOverFormerBrand,
     listWelcomedAccounts,
@@ -26,6 +27,10 @@ export const migrateSettings: Migration = (stored, build) => {
   ]
   return steps.reduce((settings, step) => step(settings, build), stored)
 }
+
+/** Nothing here is ever null. Whoever edits the file by hand means the default. */
+const dropNulls: Migration = (settings) =>
+  Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== null))
 
 const offerHostedServiceOnly: Migration = (settings, { isPackaged }) =>
   isPackaged && 'provider' in settings ? { ...settings, provider: 'velmolink' } : settings
