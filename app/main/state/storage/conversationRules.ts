@@ -38,6 +38,7 @@ export const completeConversation = (conversation: Conversation) => {
   return conversation
 }
 const completePlan = (plan: Plan) => {
+  plan.runId ??= ''
   plan.amendments ??= []
   plan.warehouse ??= null
   plan.steps ??= []
