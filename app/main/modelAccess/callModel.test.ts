@@ -138,12 +138,12 @@ describe.each([
   })
 
   test.each([
-    { answer: { refusal: 'Sorry, no.' }, message: /^Sorry, no\.$/ },
+    { answer: { refusal: 'Sorry, no.' }, message: /^The model refused/, refusal: 'Sorry, no.' },
     { answer: { text: '{"kind":"pl', isCutOff: true }, message: /^The answer was cut off/ },
-  ])('gives no answer, but costs, when it sends $answer', async ({ answer, message }) => {
+  ])('gives no answer, but costs, when it sends $answer', async ({ answer, message, refusal }) => {
     const { ask, requests } = await start(() => answer)
     const usageSink = emptyUsage()
-    const failure = { kind: 'api', message: expect.stringMatching(message) }
+    const failure = { kind: 'api', message: expect.stringMatching(message), refusal }
     await expect(ask(provider, model, { usageSink })).rejects.toMatchObject(failure)
     expect(usageSink).toMatchObject({ input: 100, output: 10 })
     expect(requests).toHaveLength(1)

@@ -11,6 +11,8 @@ type ApiFailure = {
   code: string | null
   /** The model has replied, but left its reply empty or broke it off. The next one may well be whole. */
   isReplyLost?: boolean
+  /** What the model said in place of an answer. It may repeat what the user wrote, so it belongs in no log. */
+  refusal?: string | null
 }
 type Refusal = { providerLabel: string; status: number; text: string; code: string | null }
 
@@ -18,9 +20,7 @@ type Refusal = { providerLabel: string; status: number; text: string; code: stri
 export type Unfinished = {
   /** The provider's own word for it. */
   code: string
-  /** What the model said in place of an answer. */
-  refusal?: string | null
-}
+} & Pick<ApiFailure, 'refusal'>
 const REFUSED = ['refusal', 'content_filter']
 
 export const isModelError = (error: unknown): error is ModelError =>
@@ -47,13 +47,13 @@ export const apiError = ({ providerLabel, status, text, code }: Refusal): ModelE
     code,
   })
 
-/** For a reply that is of no use as far as it goes. Its sentence is the model's own where it refused. */
+/** For a reply that is of no use as far as it goes. */
 export const unfinishedError = ({ code, refusal }: Unfinished): ModelError => {
   const isReplyLost = !REFUSED.includes(code)
   const advice = isReplyLost
     ? 'The answer was cut off before its end. Try again, or ask for less at once.'
     : 'The model refused to answer this. Try to put it another way.'
-  return Object.assign(new Error(refusal || advice), { ...REPLIED, code, isReplyLost })
+  return Object.assign(new Error(advice), { ...REPLIED, code, isReplyLost, refusal })
 }
 
 /** For a reply that says nothing. */
@@ -63,6 +63,10 @@ const REPLIED = { kind: 'api', status: 200 } as const
 
 export const isReplyLost = (error: unknown) =>
   isModelError(error) && error.kind === 'api' && error.isReplyLost === true
+
+/** The model's own words where it refused. */
+export const refusalOf = (error: unknown) =>
+  isModelError(error) && error.kind === 'api' ? error.refusal : null
 
 /** A refusal of this one request, such as by a filter that mistook a message. The next may well be answered. */
 export const isRefusal = (error: unknown) =>
