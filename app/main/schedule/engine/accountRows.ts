@@ -26,9 +26,11 @@ export const createAccountRows = ({ schedules, local, pending }: Dependencies) =
   /** Goes by what was synced or saved last. */
   const takeOver = async () => {
     const cache = await schedules.load()
+    const former = rows
     rows = cache?.rows ?? []
-    // Without a cache nobody is signed in, who will find everything as it was.
-    if (cache) local.keepOnly(rows.map(({ scheduled_task_id }) => scheduled_task_id))
+    // Without a cache nobody is signed in. An account finds everything as it was, whoever has signed in meanwhile.
+    const gone = cache ? former.filter(({ scheduled_task_id }) => !find(scheduled_task_id)) : []
+    for (const { scheduled_task_id } of gone) local.forget(scheduled_task_id)
     for (const id of pending.ids()) if (!isStillMeant(id)) pending.drop(id)
   }
   return { list: () => rows, find, takeOver }

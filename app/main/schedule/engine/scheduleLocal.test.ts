@@ -77,6 +77,25 @@ test('nobody is signed in for a provider of the user’s own', async () => {
   expect(await scheduler.listForUi()).toMatchObject({ enabled: false, rows: [{ id }] })
 })
 
+test('an account finds its switches as they were after somebody else has signed in', async () => {
+  const { id, schedules, scheduler, account, sync, shownRow } = await start()
+  const { settings } = account.parts
+  const apiKey = await settings.getApiKey('velmolink')
+  const signOut = async () => {
+    await account.signOut()
+    await schedules.clear()
+    await scheduler.refresh()
+  }
+  await signOut()
+  await account.signIn('bob@velmo.test')
+  await sync()
+  expect(shownRow(id)).toBeUndefined()
+  await signOut()
+  await settings.setApiKey('velmolink', apiKey)
+  await sync()
+  expect(shownRow(id)).toMatchObject({ active: true, status: 'scheduled' })
+})
+
 test('on a full disk a task runs once, and no switch is lost', async () => {
   const { id, path, advance, scheduler, runs, restart, shownRow } = await start()
   rmSync(path)

@@ -63,8 +63,6 @@ export const createScheduleLocal = ({
     rows.set(id, row)
     return row
   }
-  const keepOnly = (ids: string[]) => {
-    for (const id of rows.keys()) if (!ids.includes(id)) rows.delete(id)
-  }
-  return { read, write, get, keepOnly }
+  const forget = (id: string) => void rows.delete(id)
+  return { read, write, get, forget }
 }
