@@ -46,7 +46,7 @@ export const registerIpc = (platform: Platform) => {
 
   const run = { isDriving: () => runs.runState.driveMode() !== null }
 
-  handleSettings(platform, shell, stores)
+  handleSettings(platform, shell, stores, schedules)
   handlePermissions(platform, shell, stores.debug)
   handleChats(shell, stores, service)
   handleMemory(shell, stores)

@@ -52,7 +52,7 @@ export const startMainPage = async (
   })
   const connections = createConnections({ platform, stores, shell, service })
   const account = createAccount({ platform, stores, shell, service, schedules })
-  handleSettings(platform, shell, stores)
+  handleSettings(platform, shell, stores, schedules)
   answerPermissions(platform, shell, stores.debug)
   handleChats(shell, stores, service)
   handleMemory(shell, stores)

@@ -92,6 +92,8 @@ export const createScheduler = (dependencies: Dependencies) => {
     stop,
     /** After the account's rows have changed. */
     refresh,
+    /** After anything else that decides whether tasks may run. Nobody waits for it. */
+    evaluate,
     listForUi,
     ...createScheduleEdits(parts),
     runNow: createRunNow({ ...parts, findTask, pauseForTask }),

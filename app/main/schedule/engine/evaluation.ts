@@ -105,12 +105,17 @@ export const createEvaluation = ({
     if (timer !== null) clearTimer(timer)
     timer = null
   }
+  /** Their times have passed, as when the program is closed. */
+  const dropDue = () => {
+    for (const id of pending.ids()) if (pending.get(id)?.state === 'due') pending.drop(id)
+  }
   const pass = async () => {
     const isWatching = await isEnabled()
     if (!isStarted) return
     endSleep()
     const time = now()
     watchingSince = isWatching ? Math.min(watchingSince ?? time, time) : null
+    if (!isWatching) dropDue()
     const next = isWatching ? Math.min(...rows.list().map((row) => tryToLook(row, time))) : NEVER
     if (next < NEVER) {
       const sleepMs = Math.min(Math.max(next - now(), SHORTEST_SLEEP_MS), MAX_SLEEP_MS)

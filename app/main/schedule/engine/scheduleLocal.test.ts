@@ -69,12 +69,21 @@ test('a sign-out keeps the switches, and a sync without the row clears them', as
   expect(shownRow(id)).toMatchObject({ active: false, lastResult: null })
 })
 
-test('nobody is signed in for a provider of the user’s own', async () => {
-  const { id, advance, account, fires, scheduler } = await start()
+test('what was due is over once the user takes a provider of their own', async () => {
+  const { id, advance, account, user, runs, fires, scheduler } = await start()
+  user.idleSeconds = 1
+  await advance(HOUR)
   await account.parts.settings.setAll({ provider: 'openai' })
+  scheduler.evaluate()
+  user.idleSeconds = 300
   await advance(HOUR)
   expect(fires).toEqual([])
   expect(await scheduler.listForUi()).toMatchObject({ enabled: false, rows: [{ id }] })
+
+  await account.parts.settings.setAll({ provider: 'velmolink' })
+  scheduler.evaluate()
+  await advance(24 * HOUR)
+  expect(runs).toEqual(['report 12-02 10:30'])
 })
 
 test('an account finds its switches as they were after somebody else has signed in', async () => {
