@@ -104,6 +104,7 @@ export const startAgent = async (minds: Minds, { settings: change, plan, lent }:
         await settings.setApiKey('velmolink', '')
       },
       refreshAccount: async () => ({ ok: true, user: { user_email_verified: ann.isConfirmed } }),
+      noteOutOfCredits: async () => told('out of credits'),
     },
     reports: createRunReports({ ...parts, appReleaseId: null }),
     diagnostics,

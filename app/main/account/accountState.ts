@@ -36,14 +36,16 @@ export const createAccountState = ({
   partition,
   debug,
 }: Dependencies) => {
-  let balanceUsd: number | null = null
+  /** Whoever is signed in, as the service has described them last. */
+  let present: VelmoUser | null = null
+  const balanceUsd = () => present?.user_credit_balance_usd ?? null
 
   const tellSignedIn = (user: VelmoUser, news: Partial<typeof ASK_TO_ACT> = {}) => {
-    balanceUsd = user.user_credit_balance_usd ?? null
+    present = user
     pages.tell(IPC.Events.AuthState, {
       signedIn: true,
       email: user.user_email ?? '',
-      balanceUsd,
+      balanceUsd: balanceUsd(),
       emailVerified: user.user_email_verified !== false,
       ...news,
     })
@@ -66,7 +68,7 @@ export const createAccountState = ({
       () => settings.setAll(ASK_TO_ACT),
     ])
   const forgetBelongings = () => {
-    balanceUsd = null
+    present = null
     return tryEach([
       () => projects.clear(),
       () => pages.tell(IPC.Events.ProjectsState, { synced: false }),
@@ -101,6 +103,10 @@ export const createAccountState = ({
       }
       tellSignedIn(user)
     },
+    /** After the service has refused to go on without credits. */
+    noteOutOfCredits: () => {
+      if (present) tellSignedIn({ ...present, user_credit_balance_usd: 0 })
+    },
     signOut: async (reason: 'user' | 'apiAuthFailure') => {
       turns.noteSignInOrOut()
       await forgetName()
@@ -111,6 +117,6 @@ export const createAccountState = ({
       debug?.('velmoAuth.signedOut', { reason })
     },
     tellNobodySignedIn: () => pages.tell(IPC.Events.AuthState, SIGNED_OUT),
-    balanceUsd: () => balanceUsd,
+    balanceUsd,
   }
 }

@@ -38,6 +38,14 @@ test('the account is read anew, down to its last cent', async () => {
   expect(clock.pendingTimers()).toBe(0)
 })
 
+test('credits that a run has used up are shown no longer', async () => {
+  const { account, ann, told } = await startSignedIn()
+  await account.noteOutOfCredits()
+  const seen = { signedIn: true, email: ann.email, balanceUsd: 0, emailVerified: true }
+  expect(told).toEqual([seen])
+  expect(account.balanceUsd()).toBe(0)
+})
+
 test.each<{ what: string; answer: Disturbance; error: string }>([
   { what: 'a fault', answer: { status: 503 }, error: 'VelmoLink account check failed (503).' },
   { what: 'a redirect', answer: 'redirect', error: 'VelmoLink account check failed (307).' },

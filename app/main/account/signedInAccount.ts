@@ -16,7 +16,7 @@ type Dependencies = {
   settings: Pick<Settings, 'getNonSecret' | 'getApiKey'>
   callApi: CallApi
   turns: AccountTurns
-  state: Pick<AccountState, 'update' | 'signOut' | 'tellNobodySignedIn'>
+  state: Pick<AccountState, 'update' | 'noteOutOfCredits' | 'signOut' | 'tellNobodySignedIn'>
   debug?: Debug
 }
 export type SignedInAccount = ReturnType<typeof createSignedInAccount>
@@ -74,7 +74,9 @@ export const createSignedInAccount = ({ settings, callApi, turns, state, debug }
       return { ok: true } as const
     })
 
-  return { refreshAccount, signOut, handleApiAuthFailure }
+  const noteOutOfCredits = () => turns.inTurn(async () => state.noteOutOfCredits())
+
+  return { refreshAccount, noteOutOfCredits, signOut, handleApiAuthFailure }
 }
 
 const checkFailed = (status: number) => `VelmoLink account check failed (${status}).`

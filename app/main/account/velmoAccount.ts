@@ -79,6 +79,8 @@ export const createVelmoAccountController = (dependencies: Dependencies) => {
     signIn,
     signOut: account.signOut,
     refreshAccount: account.refreshAccount,
+    /** For a run that waits for a top-up: the balance was read before it began. */
+    noteOutOfCredits: account.noteOutOfCredits,
     ...confirmation,
     ...accountPages,
     ...forms,

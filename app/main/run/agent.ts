@@ -40,7 +40,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> & {
   pages: Pick<PageBridge, 'tell'>
   menu: Pick<AppMenu, 'setRunActive'>
   tray: Pick<TrayController, 'setState'>
-  account: Pick<VelmoAccount, 'handleApiAuthFailure' | 'refreshAccount'>
+  account: Pick<VelmoAccount, 'handleApiAuthFailure' | 'refreshAccount' | 'noteOutOfCredits'>
   reports: Pick<RunReports, 'getAccount' | 'reportRun'>
   diagnostics: Pick<Diagnostics, 'offer'>
   scheduler: Pick<Scheduler, 'noteRunStarted' | 'noteRunResult'>

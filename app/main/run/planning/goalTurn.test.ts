@@ -119,7 +119,11 @@ test('what is planned can be added to and stopped, and planned again with a note
 })
 
 test('without credits a scheduled task waits for them, and then runs by itself', async () => {
-  const agent = await startAgent({ drive: [markStep(1), 'Sent.'] })
+  const drive = () => {
+    expect([agent.funnel.isAgentBusy(), agent.funnel.isAwaitingTopUp()]).toEqual([true, false])
+    return markStep(1)
+  }
+  const agent = await startAgent({ drive: [drive, 'Sent.'] })
   agent.ann.balanceUsd = 0
   const fire = { userText: 'Send it', scheduledTaskId: 'row_1', autonomous: true }
   const paused = await agent.step({ ...fire, fireNonce: 'new' })
@@ -132,6 +136,7 @@ test('without credits a scheduled task waits for them, and then runs by itself',
     outOfCredits: true,
   })
   expect([agent.funnel.isAgentBusy(), agent.funnel.isAwaitingTopUp()]).toEqual([true, true])
+  expect(agent.told).toHaveBeenCalledWith('out of credits')
 
   agent.ann.balanceUsd = 5
   expect(await agent.step({ ...fire, resumePlanning: true })).toMatchObject({ kind: 'done' })
