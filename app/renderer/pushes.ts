@@ -48,6 +48,8 @@ export const listenToPushes = (dependencies: Dependencies) => {
   on(IPC.Events.ProjectsState, () => {
     state.syncError.value = ''
     refreshProjects().catch(() => {})
+    // They bear the names of their tasks.
+    refreshScheduleList().catch(() => {})
   })
   on(IPC.Events.ScheduleState, (schedules) => (state.scheduleState.value = schedules))
   on(IPC.Events.ScheduleFire, dependencies.runSchedule)

@@ -6,7 +6,8 @@ import { startVelmoService } from '../../testing/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
-const { desktop, stores, shell, scheduler, signIn, open, nextStep, end } = await startMainPage()
+const { desktop, stores, shell, signIn, open, nextStep, end, ...program } = await startMainPage()
+const { scheduler, projects, syncUntilReviewed } = program
 afterAll(async () => {
   scheduler.stop()
   await end()
@@ -126,6 +127,20 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await page.getByText('Nothing scheduled yet').waitFor()
   // The button that opened the editor has gone with its schedule.
   await page.locator('#schedulePage :focus').waitFor()
+})
+
+test('a schedule bears the name that its task was given on the site', async () => {
+  const fields = { task_name: 'report', task_instructions: 'Write it.' }
+  const task = service.items.save('task', project, fields)
+  service.items.finishReviews()
+  await projects.sync()
+  await scheduler.save({ taskId: task.id, preset: { repeat: 'daily', time: '10:30' } })
+  await row("ann's desk/report").waitFor()
+
+  service.items.save('task', project, { task_name: 'letter' }, task)
+  service.items.finishReviews()
+  syncUntilReviewed('velmoProjects.editResyncFailed')
+  await row("ann's desk/letter").waitFor()
 })
 
 test('a task whose time has come runs in a chat of its own, one at a time', async () => {
