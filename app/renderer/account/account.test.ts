@@ -108,6 +108,17 @@ test('the service ends a sign-in, and what was open of the account is closed', a
   expect(await findBarriers(page)).toEqual([])
 })
 
+test('a sign-out that waits for the service says so', async () => {
+  await signIn('eve@velmo.test')
+  const answerRevocation = service.disturb('POST /api/auth/desktop/revoke', 'late')
+  await byMouse('button', 'eve@velmo.test')
+  await byMouse('button', 'Sign out')
+  await page.getByText('Signing out…').waitFor()
+  answerRevocation()
+  await dialog('Welcome to VelmoLink').waitFor()
+  await page.getByText('Signing out…').waitFor({ state: 'hidden' })
+})
+
 test('out of credits, whoever is writing finishes, and Escape leaves the card that waits below', async () => {
   await signIn('dora@velmo.test')
   await type('Book a train', 'Return')
