@@ -39,6 +39,7 @@ const screenshot = ({ imageDataUrl }: { imageDataUrl: string }) => ({
   detail: 'original',
 })
 const message = (text: string) => ({ role: 'user', content: [{ type: 'input_text', text }] })
+const NOT_CLICKED = message('Action error: none of your actions was carried out')
 const output = (index: number, text: string) => ({
   type: 'function_call_output',
   call_id: `call_1_${index}`,
@@ -71,21 +72,21 @@ const callId = 'reply_1_actions'
 
 test.each<{ why: string; reply: ModelAnswer; answer: NextArgs; input: object[] }>([
   {
-    why: 'a click beside an answered function shows the screen that the model knows',
-    reply: { actions, calls, safetyChecks: [check] },
-    answer: { functionOutputs, note: 'Not told beside a function' },
-    input: [output(0, 'Opened'), computerOutput(before)],
+    why: 'a click that nobody did beside an answered function shows the screen that the model knows',
+    reply: { actions, calls },
+    answer: { functionOutputs },
+    input: [output(0, 'Opened'), computerOutput(before), NOT_CLICKED],
   },
   {
-    why: 'a click beside an answered function shows the screen that the function left',
+    why: 'such a click shows the screen that the function left',
     reply: { actions, calls },
     answer: { functionOutputs, ...now, recitation: 'Plan: ▸' },
-    input: [output(0, 'Opened'), computerOutput(now), message('Plan: ▸')],
+    input: [output(0, 'Opened'), computerOutput(now), NOT_CLICKED, message('Plan: ▸')],
   },
   {
     why: 'without a click the program asks for that screen itself',
     reply: { calls },
-    answer: { functionOutputs, ...now, recitation: 'Plan: ▸' },
+    answer: { functionOutputs, ...now, note: 'Not told here', recitation: 'Plan: ▸' },
     input: [output(0, 'Opened'), ...madeUpCall(now), message('Plan: ▸')],
   },
   {
@@ -174,7 +175,8 @@ test("the model's places are those of the last picture, even if its request fail
 
   const reply = await driver.next({ previousResponseId, userText: 'Go on' })
   const shown = { imageDataUrl: 'data:image/png;base64,1440x810' }
-  expect(requests[2]?.body.input).toMatchObject([{ output: screenshot(shown) }, message('Go on')])
+  const input = [{ output: screenshot(shown) }, message('Go on'), NOT_CLICKED]
+  expect(requests[2]?.body.input).toMatchObject(input)
   expect(reply.computerCall?.actions).toEqual([
     { type: 'click', button: 'left', x: 960, y: 540 },
     {

@@ -23,6 +23,7 @@ import { viewOf } from './responses/view'
 
 const NOT_RUN =
   'Not executed — the app runs one tool call per turn. Call this tool again if you still need it.'
+const ACTIONS_NOT_RUN = 'none of your actions was carried out'
 const CUT_OFF = 'Not executed — your reply was cut off before its end.'
 
 /** Speaks the Responses interface: the service remembers the conversation, and each request goes on with it. */
@@ -77,7 +78,8 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
 
     const { isUnfinished, computerCall } = lastReply
     // The picture that answers the computer call does not tell that nothing was done.
-    const failure = isUnfinished && computerCall ? CUT_OFF : actionError
+    const whyLeftOut = isUnfinished ? CUT_OFF : ACTIONS_NOT_RUN
+    const failure = computerCall && !args.callId ? whyLeftOut : actionError
     const error = failure && `Action error: ${failure}`
     const note = [error, args.note].filter(Boolean).join('\n')
     return takeTurn({
@@ -104,7 +106,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
           functionOutput(callId, pausedCallOutput(args, callId)),
         ),
         ...(computerCall
-          ? [computerOutput(computerCall.callId, screen.imageUrl)]
+          ? [computerOutput(computerCall.callId, screen.imageUrl, args.acknowledgedSafetyChecks)]
           : madeUpScreenshot(screen.imageUrl)),
         ...userTexts(args.note),
       ],

@@ -101,4 +101,8 @@ export const callsIn = (parts: unknown[]): OpenCalls =>
   )
 const isAnswer = ({ type }: Json) => Object.values(ANSWERS).includes(String(type))
 const callId = ({ call_id, tool_use_id, id }: Json) => String(call_id ?? tool_use_id ?? id)
-const form = (type: unknown, { toolset_name }: Json) => `${type} ${toolset_name ?? ''}`
+/** What the provider doubts must be acknowledged. */
+const form = (type: unknown, { toolset_name, ...part }: Json) => {
+  const checks = [part.pending_safety_checks ?? part.acknowledged_safety_checks ?? []].flat()
+  return [type, toolset_name ?? '', checks.length].join(' ')
+}

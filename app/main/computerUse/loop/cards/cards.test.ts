@@ -120,14 +120,19 @@ const CARDS: Card[] = [
   },
   {
     card: 'a doubt of the provider',
-    reply: { actions: [click], safetyChecks: [{ id: 'sc_1', message: 'Is this yours?' }] },
+    reply: {
+      actions: [click],
+      safetyChecks: [{ id: 'sc_1', message: 'Is this yours?' }],
+      ...call('markStepDone'),
+    },
     payload: {
       pendingCallId: 'reply_1_actions',
       pendingActions: [click],
       pendingChecks: [{ id: 'sc_1', message: 'Is this yours?' }],
     },
     line: 'click left (1,2)',
-    told: /^Plan: /,
+    told: /^Not executed — .*\nPlan: ▸/,
+    retold: /^Plan: ▸/,
   },
 ]
 const TIMES = [

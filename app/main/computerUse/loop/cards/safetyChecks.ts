@@ -11,26 +11,37 @@ import type { Telling } from '../tellModel'
 import { RESUME_ETA_SECONDS } from './answerCall'
 import { pauseOnCard } from './pause'
 
-/** Asks whether actions may run that the model's provider has doubts about. */
+/**
+ * Pauses at actions that the model's provider has doubts about. Nothing of the reply runs before: until the doubts are
+ * settled, the provider takes no answer to any of its calls.
+ */
 export const askForApproval = async (
   drive: Drive,
-  { callId, actions, pendingSafetyChecks }: ComputerCall,
-): Promise<SegmentEnd> => {
+  call: ComputerCall | null,
+): Promise<SegmentEnd | null> => {
+  if (!call || call.pendingSafetyChecks.length === 0) return null
+  const { callId, actions, pendingSafetyChecks } = call
+  const checks = pendingSafetyChecks.map(({ id, code }) => code || id)
+  if (drive.settingsState.autonomousMode) {
+    const label = `Auto-approved: ${checks.join(', ')}`
+    drive.addLine({ kind: 'control', label, status: 'done' })
+    drive.debug('cua.autoApproved', { checks, source: 'autonomous' })
+    drive.talk.settleDoubts(pendingSafetyChecks)
+    return null
+  }
   const messages = pendingSafetyChecks.flatMap(({ message }) => message || [])
-  drive.debug('cua.needsApproval', { checks: codesOf(pendingSafetyChecks) })
+  drive.debug('cua.needsApproval', { checks })
   const { ok, kind } = await pauseOnCard(drive, {
     payload: {
       pendingCallId: callId,
       pendingActions: actions,
       pendingChecks: pendingSafetyChecks,
     },
-    label: `Awaiting approval: ${codesOf(pendingSafetyChecks).join(', ')}`,
+    label: `Awaiting approval: ${checks.join(', ')}`,
     record: `This step needs your approval before it runs (${messages.join('; ')}).`,
   })
   return { ok, kind, actions: mapCuaBatch(actions).inputActions, safetyChecks: messages }
 }
-export const codesOf = (checks: ComputerCall['pendingSafetyChecks']) =>
-  checks.map(({ id, code }) => code || id)
 
 const ActionsSchema = z.array(CuaActionSchema).catch([])
 
@@ -40,12 +51,13 @@ export const runApproved = async (
   { pendingCallId, pendingActions, pendingChecks }: PendingBatch,
 ): Promise<Telling> => {
   drive.emitStatus('Resuming after approval…', RESUME_ETA_SECONDS)
+  drive.talk.settleDoubts(pendingChecks)
   const outcome = await runBatch(drive, ActionsSchema.parse(pendingActions))
   // Only the provider may know the conversation by now, and nobody what the model has heard.
   const note = drive.talk.reply() ? undefined : amendmentsBlock([], drive.plan.runNotes)
   return {
     place: 'resume',
     note,
-    computerCall: { callId: pendingCallId, outcome, acknowledgedSafetyChecks: pendingChecks },
+    computerCall: { callId: pendingCallId, outcome },
   }
 }

@@ -1,5 +1,8 @@
 import type { Plan } from '../../../../shared/records/plan'
-import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
+import type {
+  NormalizedResponse,
+  SafetyCheck,
+} from '../../../modelAccess/interfaces/responsesReply'
 import { isModelError, isOutOfCredits } from '../../../modelAccess/modelErrors'
 import type { ComputerUseDriver, NextArgs, ResumeArgs, StartArgs } from '../../computerUseDriver'
 import { type Segment, TURN_ETA_SECONDS } from '../segment'
@@ -18,6 +21,7 @@ export type HeldTalk = {
   driver: ComputerUseDriver
   reply: NormalizedResponse
   news: CallNews[]
+  settledDoubts: SafetyCheck[]
   unheard: string[]
   deedsKnown: string[]
 }
@@ -42,6 +46,7 @@ export const createTalk = ({
   let reply = held?.reply ?? null
   /** Kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
   let news = held?.news ?? []
+  let settledDoubts = held?.settledDoubts ?? []
   let unheard = held?.unheard ?? []
   /** What happened before that. */
   let deedsKnown = held?.deedsKnown ?? deedsOf(plan)
@@ -68,12 +73,19 @@ export const createTalk = ({
     if (!answer) return
     reply = answer
     news = []
+    settledDoubts = []
     cut = null
     deedsKnown = deedsOf(plan)
     isAnswerToUser = replyOnly
     plan.cua = { status: 'running', responseId: answer.responseId }
     save()
   }
+
+  /** Which reply a request answers, and what of it is settled. */
+  const answered = () => ({
+    previousResponseId: responseIdOf(plan),
+    acknowledgedSafetyChecks: settledDoubts,
+  })
 
   return {
     reply: () => reply,
@@ -91,7 +103,7 @@ export const createTalk = ({
     next: (args: NextArgs) =>
       moveOn(() =>
         driver.next({
-          previousResponseId: responseIdOf(plan),
+          ...answered(),
           functionOutputs: news.length > 0 ? outputsOf(news) : undefined,
           ...args,
         }),
@@ -101,13 +113,15 @@ export const createTalk = ({
     resume: (args: Pick<ResumeArgs, 'note' | 'replyOnly' | 'imageDataUrl' | 'width' | 'height'>) =>
       moveOn(async () => {
         if (!driver.resume) throw new Error('This driver cannot go on after a pause.')
-        const previousResponseId = responseIdOf(plan)
-        return driver.resume({ previousResponseId, ...answersTo(reply, news), ...args })
+        return driver.resume({ ...answered(), ...answersTo(reply, news), ...args })
       }, args.replyOnly),
     /** For the run's record: the answer in words moves nothing on. */
-    askAside: (args: NextArgs) =>
-      ask(() => driver.next({ previousResponseId: responseIdOf(plan), ...args })),
+    askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),
 
+    /** The user has allowed what the provider had doubts about in the newest reply. */
+    settleDoubts: (checks: SafetyCheck[]) => {
+      settledDoubts = checks
+    },
     tellLater: (calls: CallNews[]) => {
       news = [...news, ...calls]
     },
@@ -132,7 +146,7 @@ export const createTalk = ({
     toolResultScreenshot: driver.toolResultScreenshot ?? false,
     /** Null without anything to go on with. */
     hold: (): HeldTalk | null =>
-      reply && driver.resume ? { driver, reply, news, unheard, deedsKnown } : null,
+      reply && driver.resume ? { driver, reply, news, settledDoubts, unheard, deedsKnown } : null,
   }
 }
 

@@ -1,5 +1,4 @@
 import type { ComputerCall, FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
-import { askForApproval, codesOf } from '../cards/safetyChecks'
 import type { Drive } from '../drive'
 import type { Next } from '../tellModel'
 import { runBatch } from './batch'
@@ -11,13 +10,7 @@ export const runComputerCall = async (
   call: ComputerCall,
   calls: FunctionCall[],
 ): Promise<Next> => {
-  const { callId, actions, pendingSafetyChecks: checks } = call
-  if (checks.length > 0) {
-    if (!drive.settingsState.autonomousMode) return { end: await askForApproval(drive, call) }
-    const codes = codesOf(checks)
-    drive.addLine({ kind: 'control', label: `Auto-approved: ${codes.join(', ')}`, status: 'done' })
-    drive.debug('cua.autoApproved', { checks: codes, source: 'autonomous' })
-  }
+  const { callId, actions } = call
   const { news, outcome, mayStall } =
     calls.length > 0 ? await runMixed(drive, call, calls) : await runPlain(drive, call)
   return {
@@ -27,7 +20,6 @@ export const runComputerCall = async (
       computerCall: {
         callId,
         outcome,
-        acknowledgedSafetyChecks: checks.length > 0 ? checks : undefined,
         // A closer look leaves the screen as it is.
         watched: { actions, mayStall: mayStall && actions.every(({ type }) => type !== 'zoom') },
       },

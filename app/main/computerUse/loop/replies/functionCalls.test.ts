@@ -66,6 +66,23 @@ test.each([
 })
 
 test.each([
+  { beside: 'newTab', drives: 1 },
+  // It pauses the run.
+  { beside: 'requestUserAction', drives: 2 },
+])('a run that works alone settles the doubts of its provider beside $beside', async (row) => {
+  const { beside, drives } = row
+  const safetyChecks = [{ id: 'sc_1' }]
+  const run = await startRun([{ actions: [click], safetyChecks, calls: [call(beside)] }], {
+    settings: { autonomousMode: true },
+    plan: { actionsExecuted: 1 },
+  })
+  for (let drive = 1; drive < drives; drive++) await run.drive()
+  expect(await run.drive()).toMatchObject({ kind: 'done' })
+  // The provider would have refused an answer without them, and the run begun a new conversation.
+  expect(run.requests).toHaveLength(2)
+})
+
+test.each([
   { calls: ['tellUser', 'markStepDone'], ran: [true, true] },
   { calls: ['markStepDone', 'newTab'], ran: [true, false] },
   { calls: ['newTab', 'markStepDone'], ran: [true, false] },

@@ -73,14 +73,15 @@ const enterSecret = async (
   { computerCall }: NormalizedResponse,
   { callId, ...call }: FunctionCall,
 ): Promise<Next> => {
-  const batch = computerCall?.pendingSafetyChecks.length === 0 ? computerCall : null
-  const outcome = batch && (await runBatch(drive, batch.actions))
-  const place = 'typeSecret'
-  const ran = batch && outcome ? { computerCall: { callId: batch.callId, outcome } } : {}
+  const ran = computerCall && {
+    callId: computerCall.callId,
+    outcome: await runBatch(drive, computerCall.actions),
+  }
+  const telling = { place: 'typeSecret' as const, computerCall: ran ?? undefined }
   // Nothing is typed into a screen that the user has just touched.
-  if (outcome?.aborted || drive.turn.state() !== 'ai') return { tell: { place, ...ran } }
+  if (ran?.outcome.aborted || drive.turn.state() !== 'ai') return { tell: telling }
 
   const answer = await drive.typeSecret({ callId, ...call })
   if ('pause' in answer) return { end: await askForWindow(drive, answer.pause) }
-  return { tell: { place, news: [{ callId, output: answer.output }], ...ran } }
+  return { tell: { ...telling, news: [{ callId, output: answer.output }] } }
 }

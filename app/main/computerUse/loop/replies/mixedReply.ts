@@ -13,9 +13,8 @@ import { SOLO_CALLS } from './functionCalls'
 
 /** The calls that run among the reply's actions. */
 export const mixedCalls = ({ computerCall, functionCalls }: NormalizedResponse) => {
-  const mayRun = computerCall?.pendingSafetyChecks.length === 0
   const hasSoloCall = functionCalls.some(({ name }) => SOLO_CALLS.includes(name))
-  return mayRun && !hasSoloCall ? functionCalls : []
+  return computerCall && !hasSoloCall ? functionCalls : []
 }
 
 /** Carries out actions and calls in the order in which the model wrote them, up to the first failure. */
