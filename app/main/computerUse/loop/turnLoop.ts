@@ -16,7 +16,8 @@ import { type Next, tellModel } from './tellModel'
 export const driveSegment = async (drive: Drive): Promise<SegmentEnd> => {
   const end = await enterSegment(drive)
   if (end) return end
-  for (let turns = 1; turns <= MAX_TURNS; turns++) {
+  // However many turns it took, a model that says it is done is heard.
+  for (let turns = 1; turns <= MAX_TURNS || drive.talk.reply()?.done; turns++) {
     drive.progress.turns = turns
     const end = await takeTurn(drive)
     if (end) return end

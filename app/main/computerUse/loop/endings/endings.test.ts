@@ -179,6 +179,16 @@ test.each([
   expect(run.chat.plan().continuations).toBe(continuations + 1)
 })
 
+test('a run that is done after 40 actions is no run that has reached its limit', async () => {
+  const clicks = Array.from({ length: 40 }, (_, index) => clickAt(100 * index))
+  const run = await startRun([...clicks, 'It costs 7.'])
+  expect(await run.drive()).toMatchObject({ kind: 'done', summary: 'It costs 7.' })
+  expect(run.chat.read().messages.map(({ text }) => text)).toEqual([
+    'It costs 7.',
+    'Plan complete.',
+  ])
+})
+
 test('a run that cannot see the screen ends before it asks a model', async () => {
   const error = 'The display is off.'
   const run = await startRun([], { context: { captureForCua: async () => ({ ok: false, error }) } })
