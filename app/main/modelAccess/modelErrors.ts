@@ -82,6 +82,9 @@ export const isOutOfCredits = (error: unknown, { provider }: { provider: string 
 export const isConversationLost = (error: unknown): error is Error & ApiFailure =>
   isModelError(error) && error.kind === 'api' && [400, 404].includes(error.status)
 
+export const conversationLostError = (message: string): ModelError =>
+  Object.assign(new Error(message), { kind: 'api' as const, status: 404, code: null })
+
 /** What the body of a refusal says, whichever provider wrote it, without the keys of the request. */
 export const readRefusal = (json: unknown, headers: Record<string, string>) => {
   const { error, message } = RefusalSchema.parse(json)

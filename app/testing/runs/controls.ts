@@ -17,12 +17,12 @@ export const createControls = (options: Options) => {
   const { context, conversationId, runStop, turn, quietMs } = options
   let loop = createCuaLoop()
   return {
-    /** Until the next card, or the end. */
-    drive: async () => {
+    /** Until the next card, or the end. The user may have changed something before. */
+    drive: async (changes?: Partial<RunContext>) => {
       runStop.beginRun()
       turn.arm({ timeoutMs: quietMs })
       try {
-        return await loop.runCuaLoop(context, conversationId)
+        return await loop.runCuaLoop({ ...context, ...changes }, conversationId)
       } finally {
         turn.disarm()
       }

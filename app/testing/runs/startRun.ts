@@ -30,11 +30,12 @@ export const startRun = async (
     return aborted ? { ok: false, aborted, error: 'cut short' } : { ok: true, log: [] }
   })
   const debug = vi.fn()
+  const settingsState = { ...SETTINGS, ...addresses, ...settings }
   const runContext = exampleRunContext({
     turn,
     postModelRequest,
     runSignal: runStop.runSignal,
-    settingsState: { ...SETTINGS, ...addresses, ...settings },
+    settingsState,
     storage: chat.storage,
     captureForCua: async () => exampleCapture(`screen ${++looks}`),
     runCuaActions,
@@ -43,6 +44,7 @@ export const startRun = async (
   })
   return {
     ...createControls({ context: runContext, conversationId: 'conv_1', runStop, turn, quietMs: 5 }),
+    settingsState,
     turn,
     chat,
     requests,

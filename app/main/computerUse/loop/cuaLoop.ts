@@ -92,9 +92,8 @@ type Held = { talk: HeldTalk; access: ModelAccess }
 const canGoOn = ({ talk, access }: Held, { cua }: Plan, present: ModelAccess) => {
   if (cua?.status !== 'awaiting_approval' || 'capContinue' in cua) return false
   if (talk.reply.responseId !== cua.responseId) return false
-  // Only the provider that had doubts about some actions can be told that they are allowed. Otherwise the user may
-  // have changed to another one meanwhile, such as after their credits ran out.
-  return 'pendingCallId' in cua || isDeepStrictEqual(access, present)
+  // The user may have signed in anew, or changed to another provider, such as after their credits ran out.
+  return isDeepStrictEqual(access, present)
 }
 
 /** Whatever happens, nothing of the segment goes on afterwards: others may then change the plan. */

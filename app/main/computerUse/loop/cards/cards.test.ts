@@ -166,6 +166,22 @@ test.each(CARDS.flatMap((card) => TIMES.map((time) => ({ ...card, ...time }))))(
 )
 
 test.each([
+  { provider: 'openai', isKnown: true },
+  { provider: 'anthropic', isKnown: false },
+])('allowed actions run though the user has another key by then, for $provider', async (row) => {
+  const { provider, isKnown } = row
+  const doubted = { actions: [click], safetyChecks: [{ id: 'sc_1' }] }
+  const run = await startRun([doubted])
+  expect(await run.drive()).toMatchObject({ kind: 'needsApproval' })
+  const settingsState = { ...run.settingsState, provider }
+  expect(await run.drive({ apiKey: 'another', settingsState })).toMatchObject({ kind: 'done' })
+  expect(run.runCuaActions).toHaveBeenCalledOnce()
+  const [next, ...others] = run.requests.slice(1)
+  expect([next?.text.startsWith('Goal: '), others]).toEqual([!isKnown, []])
+  expect(JSON.stringify(next?.headers)).toContain('another')
+})
+
+test.each([
   { decision: 'once', isChanged: false, sent: 1, pausesAgain: true },
   { decision: 'always', isChanged: false, sent: 2, pausesAgain: false },
   { decision: 'always', isChanged: true, sent: 0, pausesAgain: true },
