@@ -15,5 +15,5 @@ const isDeed = ({ kind, status, label }: StepActivity) =>
 
 export const deedsText = (deeds: string[]) =>
   deeds.length > 0
-    ? `Already done earlier in this run - do not do or ask for any of it again:\n${deeds.map((deed) => `- ${deed}`).join('\n')}`
+    ? `Already done earlier in this run - do not do or ask for any of it again, except to look something up:\n${deeds.map((deed) => `- ${deed}`).join('\n')}`
     : ''
