@@ -40,6 +40,8 @@ type RunProgress = {
   tier: 'deep'
   escalation: { reason: 'stuck' | 'handback' | 'provider'; at: string; step: number }
   continuations: number
+  /** What an earlier conversation with a model has left to those after it. */
+  handoff: string
   interruptions: number
   actionsExecuted: number
   displayKey: string

@@ -112,6 +112,26 @@ test.each([
   expect(run.chat.plan().warehouse?.usage?.input).toBe(300)
 })
 
+test.each([
+  { status: 'start' as const, resumeNote: 'The invoice is number 7.' },
+  {
+    status: 'awaiting_approval' as const,
+    responseId: 'reply_0',
+    capContinue: { summary: 'The invoice is number 7.' },
+  },
+])('what an earlier conversation has left is told after a Stop, too: $status', async (cua) => {
+  const run = await startRun(
+    () => {
+      if (run.requests.length === 1) run.pressStop()
+      return 'All done.'
+    },
+    { plan: { cua, actionsExecuted: 1 } },
+  )
+  expect(await run.drive()).toMatchObject({ stoppedByUser: true })
+  expect(await run.drive()).toMatchObject({ kind: 'done' })
+  expect(run.requests[1]?.text).toMatch(/The invoice is number 7\.\n(.*\n)*.* the user stopped/)
+})
+
 test("an empty balance at a provider of the user's own is an error", async () => {
   const run = await startRun([click, { status: 402, error: 'No credits' }])
   await expect(run.drive()).rejects.toThrow('No credits')

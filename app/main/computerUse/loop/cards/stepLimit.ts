@@ -23,7 +23,7 @@ export const askToContinue = async (
 }
 
 /** The next stretch begins with another conversation, which has room for as many pictures again. */
-export const continuePastLimit = (drive: Drive, summary: string, userNote?: string) => {
+export const continuePastLimit = (drive: Drive, userNote?: string) => {
   const { plan, addLine, emitStatus, debug } = drive
   plan.continuations = (plan.continuations ?? 0) + 1
   const stretch = plan.continuations + 1
@@ -32,5 +32,8 @@ export const continuePastLimit = (drive: Drive, summary: string, userNote?: stri
   addLine({ kind: 'control', label, status: 'done' })
   debug('cua.capContinued', { stretch, withNote: Boolean(userNote) })
   emitStatus('Continuing where I left off…', RESUME_ETA_SECONDS)
-  return `You are continuing an in-progress run that paused at its action limit. Recap of the previous stretch:\n${summary}\nContinue the plan from where it left off - do not redo work that is already done.`
 }
+
+/** What that one is told of the stretch before. */
+export const recapOf = (summary: string) =>
+  `You are continuing an in-progress run that paused at its action limit. Recap of the previous stretch:\n${summary}\nContinue the plan from where it left off - do not redo work that is already done.`

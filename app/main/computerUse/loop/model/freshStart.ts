@@ -16,7 +16,7 @@ export const startAfresh = async (
   { picture }: Look,
   { note, replyOnly }: Opening = {},
 ) => {
-  const { goal, userGoal, steps, amendments, runNotes } = plan
+  const { goal, userGoal, steps, amendments, runNotes, handoff } = plan
   await talk.start({
     goal: userGoal || goal,
     plannerGoal: goal,
@@ -24,6 +24,7 @@ export const startAfresh = async (
     history: historyText(chat),
     amendmentsText: amendmentsBlock(amendments, runNotes),
     resumeNote: joinLines([
+      handoff,
       note,
       ...talk.retoldNews(),
       deedsText(talk.deedsBeforeNews()),
