@@ -86,8 +86,8 @@ test.each<{ why: string; reply: ModelAnswer; answer: NextArgs; input: object[] }
   {
     why: 'without a click the program asks for that screen itself',
     reply: { calls },
-    answer: { functionOutputs, ...now, note: 'Not told here', recitation: 'Plan: ▸' },
-    input: [output(0, 'Opened'), ...madeUpCall(now), message('Plan: ▸')],
+    answer: { functionOutputs, ...now, note: 'Look', recitation: 'Plan: ▸' },
+    input: [output(0, 'Opened'), ...madeUpCall(now), message('Look'), message('Plan: ▸')],
   },
   {
     why: 'allowed actions take their safety checks back',

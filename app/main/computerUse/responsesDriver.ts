@@ -80,8 +80,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
     // The picture that answers the computer call does not tell that nothing was done.
     const whyLeftOut = isUnfinished ? CUT_OFF : ACTIONS_NOT_RUN
     const failure = computerCall && !args.callId ? whyLeftOut : actionError
-    const error = failure && `Action error: ${failure}`
-    const note = [error, args.note].filter(Boolean).join('\n')
+    const note = [failure && `Action error: ${failure}`, args.note].filter(Boolean).join('\n')
     return takeTurn({
       previous_response_id: args.previousResponseId,
       input: [
@@ -91,7 +90,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
           : []),
         ...notRun.map(({ callId }) => functionOutput(callId, isUnfinished ? CUT_OFF : NOT_RUN)),
         ...(imageDataUrl && !computerCallId ? madeUpScreenshot(screen.imageUrl) : []),
-        ...userTexts(userText, functionOutputs.length && !error ? '' : note, recitation),
+        ...userTexts(userText, note, recitation),
       ],
     })
   }

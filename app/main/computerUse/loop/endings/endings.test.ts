@@ -5,8 +5,8 @@ import type { ModelAnswer, ModelScript, ReceivedRequest } from '../../../../test
 import { exampleCapture } from '../../../../testing/runs/runContext'
 import { startRun } from '../../../../testing/runs/startRun'
 
-const clickAt = (x: number): ModelAnswer => ({
-  actions: [{ type: 'click', button: 'left', x, y: 0 }],
+const clickAt = (x: number) => ({
+  actions: [{ type: 'click' as const, button: 'left' as const, x, y: 0 }],
 })
 const click = clickAt(0)
 const mark = (step: number): ModelAnswer => ({ calls: [{ name: 'markStepDone', args: { step } }] })
@@ -204,12 +204,14 @@ test('a run that cannot see the screen ends before it asks a model', async () =>
 
 test.each([
   { what: 'a screen that stays the same', screen: () => 'frozen', reason: 'stalled', batches: 3 },
-  { what: 'the same click again and again', screen: undefined, reason: 'oscillating', batches: 6 },
-])('$what sends the run back for another plan', async ({ screen, reason, batches }) => {
+  { what: 'the same click again and again', reason: 'oscillating', batches: 6 },
+  { what: 'the same click beside a call', calls: ['newTab'], reason: 'oscillating', batches: 6 },
+])('$what sends the run back for another plan', async (row) => {
+  const { screen, calls = [], reason, batches } = row
   const context = screen && { captureForCua: async () => exampleCapture(screen()) }
-  const run = await startRun(({ text }) => (/plan revision/.test(text) ? 'It is grey.' : click), {
-    context,
-  })
+  const reply = { ...clickAt(0), calls: calls.map((name) => ({ name, args: {} })) }
+  const script: ModelScript = ({ text }) => (/plan revision/.test(text) ? 'It is grey.' : reply)
+  const run = await startRun(script, { context })
   expect(await run.drive()).toEqual({ ok: true, kind: 'replan', reason, blocker: 'It is grey.' })
   expect(run.runCuaActions).toHaveBeenCalledTimes(batches)
   expect(run.chat.plan()).toMatchObject({ status: 'running', cua: { status: 'running' } })

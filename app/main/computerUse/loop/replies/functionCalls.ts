@@ -52,19 +52,17 @@ const runOsCall = async (drive: Drive, call: FunctionCall): Promise<Next> => {
   })
 }
 
-/** The answer to a call is all that every provider passes on, so it also says that the model goes round in circles. */
 const tellOfCalls = async (
   drive: Drive,
   calls: FunctionCall[],
-  { news, ...telling }: Telling & { news: CallNews[] },
+  telling: Telling & { news: CallNews[] },
 ): Promise<Next> => {
-  const { exit, note } = drive.stuckWatch.judgeCalls(calls, news)
+  const { exit, note } = drive.stuckWatch.judgeCalls(calls, telling.news)
   if (exit) {
-    drive.talk.tellLater(news)
+    drive.talk.tellLater(telling.news)
     return { end: await stuckExit(drive, exit, null) }
   }
-  const told = news.map((call) => (note ? { ...call, output: `${call.output}\n${note}` } : call))
-  return { tell: { ...telling, news: told } }
+  return { tell: { ...telling, note } }
 }
 
 /** The actions of the same reply run first: they end with the click into the field. */
