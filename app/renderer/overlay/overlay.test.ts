@@ -7,7 +7,7 @@ import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
 import { storeChat } from '../../testing/storeChat'
 
-const { shell, stores, open, openPage, end } = await startMainPage()
+const { shell, stores, open, openPage, nextStep, end } = await startMainPage()
 afterAll(end)
 const { overlay, pages } = shell
 
@@ -33,6 +33,15 @@ const page = await openPage('overlay.html')
 test('it shows the plan of the open chat until a run has its own', async () => {
   await page.getByText('done', { exact: true }).waitFor()
   expect(await page.getByRole('listitem').count()).toBe(2)
+
+  await mainPage.getByRole('textbox', { name: 'Message' }).fill('What did you write?')
+  await mainPage.keyboard.press('Enter')
+  const { answer } = await nextStep()
+  // As for each message, which may bring a plan of its own.
+  overlay.clearPlan()
+  await page.getByText('done', { exact: true }).waitFor({ state: 'hidden' })
+  answer({ ok: true, kind: 'message' })
+  await page.getByText('done', { exact: true }).waitFor()
 })
 
 type State = {
