@@ -105,6 +105,22 @@ test('a task that somebody shared makes its project the current one', async () =
   answer({ ok: true, kind: 'done' })
 })
 
+test('from a page the user gets back to the open chat, and is asked about another in sight', async () => {
+  const openChat = page
+    .getByRole('list', { name: 'Chats' })
+    .getByRole('button', { name: /^statements/ })
+  await openChat.click()
+  await message.waitFor()
+  await button('Tasks').click()
+  await button(/^Delete chat: /)
+    .last()
+    .click()
+  await page
+    .getByRole('dialog', { name: /^Delete / })
+    .getByRole('button', { name: 'Keep it' })
+    .click()
+})
+
 test('a scheduled task opens in a chat of its own project, which need not be the current one', async () => {
   await button('Tasks').click()
   await picker.selectOption('No project')
