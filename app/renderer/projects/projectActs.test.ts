@@ -41,6 +41,6 @@ test.each<{
   expect(during.every((switching) => switching)).toBe(true)
   expect(state.switching.value).toBe(null)
   expect(state.railView.value).toBe(change.to)
-  const errors = { project: '', tasks: '', ...(change.error && { [change.to]: change.error }) }
-  expect(state.pageErrors.value).toEqual(errors)
+  const errors = Object.entries(state.pageErrors.value).filter(([, text]) => text)
+  expect(errors).toEqual(change.error ? [[change.to, change.error]] : [])
 })

@@ -97,11 +97,16 @@ test('a task that somebody shared makes its project the current one', async () =
 
   // Nothing leaves a chat in which Velmo works.
   await button('Tasks').click()
+  const isTold = (when: string) =>
+    page.getByRole('alert').getByText(`Finish or stop the current run ${when}.`).waitFor()
   await picker.selectOption('No project')
-  await page.getByRole('alert').getByText('Finish or stop the current run').waitFor()
+  await isTold('before changing project')
   expect(await picker.locator(':checked').textContent()).toBe('Club')
   await button('Run: statements').click()
-  await page.getByRole('alert').getByText('Finish or stop the current run first.').waitFor()
+  await isTold('first')
+  await button(account.email).click()
+  await button('Sign out').click()
+  await isTold('before signing out')
   answer({ ok: true, kind: 'done' })
 })
 
