@@ -363,6 +363,16 @@ test('a slow page gets the last text of a run that ends right after it', async (
   expect([readByPage, clipboard.text]).toEqual([['one'], USERS_TEXT])
 })
 
+test('a key that follows a text waits until a program that asks late has the text', async () => {
+  const { run, clock, clipboard, posted } = setUp()
+  const nextRead = () => new Promise<void>((resolve) => clock.setTimer(resolve, SLOW_PAGE_MS))
+  Object.assign(clipboard, { nextRead })
+  const typing = run({ type: 'typeText', text: 'one' }, enter)
+  clock.setTimer(() => posted.push('read'), SLOW_PAGE_MS)
+  await typing
+  expect(posted).toEqual(['keyTap v control', 'read', 'keyTap enter'])
+})
+
 test('a text whose line ends have changed on the clipboard is still the agent’s', async () => {
   const { run, clipboard, controller, finish } = setUp()
   clipboard.writeConcealedText = async (text) => {

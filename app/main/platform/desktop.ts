@@ -84,6 +84,8 @@ export interface Clipboard {
   writeText(text: string): Promise<void>
   /** Kept out of clipboard histories and clouds, as far as they heed the mark for it. */
   writeConcealedText(text: string): Promise<void>
+  /** Settles when a program next reads that text. Only where programs heed later keys while they ask for it. */
+  nextRead?(): Promise<void>
 }
 
 export interface GlobalShortcut {

@@ -8,6 +8,8 @@ const SETTLE_MS = 60
 const USUAL_READ_MS = 500
 /** Also those that are busy for half a second with each key. They would paste what the user had copied. */
 const LATEST_READ_MS = 1500
+/** By then the next key comes after the text, and a dialog has looked up the file that it names. */
+const INSERTED_MS = 200
 
 /** Fails when text would now go elsewhere than it is meant to. */
 export type AssertTarget = () => Promise<void>
@@ -59,7 +61,13 @@ export const createClipboardLease = ({
       await clipboard.writeConcealedText(text)
       await wait(SETTLE_MS)
       await assertTarget?.()
+      const nextRead = clipboard.nextRead?.()
       await postPasteChord()
+      if (nextRead) {
+        const isThere = nextRead.then(() => wait(INSERTED_MS))
+        // What is pasted stays so when the turn ends meanwhile.
+        await Promise.race([isThere, wait(LATEST_READ_MS)]).catch(() => {})
+      }
     } catch (error) {
       await tryGivingBack()
       throw error

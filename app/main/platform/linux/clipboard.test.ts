@@ -37,8 +37,14 @@ test('a page gets a concealed text that is pasted, and histories are told to lea
   const { page } = await openWindow('pastes', '<textarea autofocus></textarea>')
   const text = LONG_TEXT.slice(0, 200_000)
   await clipboard.writeConcealedText(text)
+  let isRead = false
+  const read = clipboard.nextRead?.().then(() => {
+    isRead = true
+  })
   expect(await readAs('x-kde-passwordManagerHint')).toBe('secret')
+  expect(isRead).toBe(false)
   loadSyntheticInput().keyTap('v', ['control'])
+  await read
   await waitUntil('it is pasted', async () => (await page.inputValue('textarea')) === text)
 })
 

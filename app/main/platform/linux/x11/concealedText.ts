@@ -20,6 +20,13 @@ const PART_BYTES = 1 << 17
 const REPLACE = 0
 const APPEND = 2
 
+let onRead = () => {}
+/** Settles when a program next gets such a text. */
+export const nextRead = () =>
+  new Promise<void>((resolve) => {
+    onRead = resolve
+  })
+
 type Atoms = Awaited<ReturnType<typeof askAtoms<(typeof ATOMS)[number]>>>
 type Content = { type: number } & ({ format: 8; data: Buffer } | { format: 32; data: number[] })
 
@@ -42,9 +49,13 @@ export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'P
     X.CreateWindow(window, root, 0, 0, 1, 1)
     const time = await askTime(X, window, atoms)
     const contents = contentsOf(text, time, atoms)
+    const about = [atoms.TARGETS, atoms.TIMESTAMP, atoms['x-kde-passwordManagerHint']]
     X.on('event', (event: SelectionEvent) => {
       if (event.name === 'SelectionClear' && event.selection === atoms.CLIPBOARD) X.terminate()
-      if (event.name === 'SelectionRequest') answer(X, event, contents.get(event.target))
+      if (event.name !== 'SelectionRequest') return
+      const content = contents.get(event.target)
+      answer(X, event, content)
+      if (content && !about.includes(event.target)) onRead()
     })
     for (const place of places) {
       X.SetSelectionOwner(window, atoms[place], time)

@@ -21,7 +21,7 @@ export const createTerminalPaste = () => {
     if (ended && (await readSelection()) === ended.pasted) await selection.writeText(ended.original)
   }
   const clipboardForTerminals: Clipboard = {
-    readText: clipboard.readText,
+    ...clipboard,
     writeText: async (text) => {
       await giveSelectionBack()
       await clipboard.writeText(text)
