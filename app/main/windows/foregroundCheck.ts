@@ -63,10 +63,16 @@ export const holdsWordsOf = (name: string, longer: string) =>
 const isNameInTitle = (name: MaybeText, program: MaybeText, title: MaybeText) => {
   const parts = (title ?? '').split(/\s[-–—|]\s/)
   const content = isSameApplication(parts.at(-1), program) ? parts.slice(0, -1) : parts
-  const endings = [parts, content].flatMap((whole) => whole.map((_, start) => whole.slice(start)))
+  const endings = [parts, content, content.map(withoutFolder)].flatMap((whole) =>
+    whole.map((_, start) => whole.slice(start)),
+  )
   const plain = (text: MaybeText) => wordsOf(text).join(' ')
   return plain(name) !== '' && endings.some((ending) => plain(ending.join(' ')) === plain(name))
 }
+
+/** Editors tell where a file is: "~/Letters/notes.txt", or "notes.txt (~/Letters)". */
+const withoutFolder = (title: string) =>
+  title.replace(/\s\([~/].*\)$/, '').replace(/^\W*([~/]|[A-Z]:).*[/\\](?=[^/\\]+\.\w+$)/, '')
 
 /** Whether the name means the window. With an empty title only the program's name counts. */
 export const matchesExpected = (expected: MaybeText, frontmostApp: MaybeText, title: MaybeText) =>
