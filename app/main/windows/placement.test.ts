@@ -190,4 +190,5 @@ test('on Linux the window of another program fills the screen, and all make way 
     )
     return seen === ''
   })
+  expect([await widthOf(notes), await widthOf(own)]).toEqual([undefined, undefined])
 })

@@ -44,8 +44,10 @@ const isPartOfDesktop = ({ atom, readProperty }: Connection, id: number) => {
   return ['DOCK', 'DESKTOP'].some((type) => types.includes(atom(`_NET_WM_WINDOW_TYPE_${type}`)))
 }
 
-/** Not minimized and not on another workspace: such windows keep their place in the stack. */
+/** Not minimized, covered by the desktop or on another workspace: such windows keep their place in the stack. */
 const isOnScreen = ({ root, atom, readProperty }: Connection, id: number) => {
+  const [isDesktopShown] = readProperty(root, '_NET_SHOWING_DESKTOP')
+  if (isDesktopShown) return false
   const isHidden = readProperty(id, '_NET_WM_STATE').includes(atom('_NET_WM_STATE_HIDDEN'))
   const [present] = readProperty(root, '_NET_CURRENT_DESKTOP')
   const [workspace = present] = readProperty(id, '_NET_WM_DESKTOP')
