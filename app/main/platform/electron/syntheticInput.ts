@@ -8,7 +8,17 @@ export const loadSyntheticInput = (): SyntheticInput => {
   // It would sleep after every call.
   robot.setMouseDelay(0)
   robot.setKeyboardDelay(0)
-  return { ...robot, keyTap: createKeyTap(robot) }
+  /** On Windows it goes by the size that all displays had together when it last looked. */
+  const moveWith = (operation: 'moveMouse' | 'dragMouse') => (x: number, y: number) => {
+    robot.updateScreenMetrics()
+    robot[operation](x, y)
+  }
+  return {
+    ...robot,
+    moveMouse: moveWith('moveMouse'),
+    dragMouse: moveWith('dragMouse'),
+    keyTap: createKeyTap(robot),
+  }
 }
 
 /** The library presses the key that a character is on, but not the shift or AltGr that it takes: "?" would be "/". */
