@@ -62,6 +62,20 @@ test('cookies outlive the browser, until they are removed or cleared', async () 
   expect(await cookies.get(cookie)).toEqual(found)
 })
 
+test('a profile is no larger after many starts than after the first', async () => {
+  const { folder, open } = await createKept()
+  const start = async () => {
+    const { cookies, end } = open()
+    await cookies.get(cookie)
+    await end()
+    const size = await desktop.ask('du', '--summarize', '--block-size=1M', realpathSync(folder))
+    return Number.parseInt(size, 10)
+  }
+  const megabytes = await start()
+  await start()
+  expect(await start()).toBeLessThanOrEqual(megabytes + 1)
+})
+
 test('a profile is waited for while an earlier browser still has it', async () => {
   const { open } = await createKept()
   const earlier = open()
