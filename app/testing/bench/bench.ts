@@ -18,7 +18,13 @@ import { benchSiteWindow } from './benchSiteWindow'
 import { benchStart } from './benchStart'
 import { benchStoredChats } from './benchStoredChats'
 import { benchTurn } from './benchTurn'
+import { printRow } from './measure'
 
+printRow(
+  ['time', 'floor', 'ratio'],
+  'What takes this time',
+  'What its floor is: the least that it could take',
+)
 await benchChats()
 await benchProjects()
 await benchSchedules()

@@ -1,3 +1,5 @@
+import { stdout } from 'node:process'
+
 /** How long each line is measured, and how often at least. */
 const LINE_MS = 10_000
 const FEWEST_PAIRS = 20
@@ -7,6 +9,18 @@ const WARM_UP_PAIRS = 5
 /** Does it once, and answers how many milliseconds that took. */
 type Run = () => Promise<number>
 type Compared = { what: string; run: Run; floor: string; least: Run }
+
+const NUMBER_WIDTHS = [8, 8, 7]
+
+const print = stdout.write.bind(stdout)
+// What runs in this process also logs there, in the midst of the table.
+stdout.write = () => true
+
+/** Three numbers, and below what they are about what the floor does. */
+export const printRow = (numbers: string[], what: string, floor: string) => {
+  const cells = numbers.map((number, at) => number.padStart(NUMBER_WIDTHS[at] ?? 0)).join('')
+  print(`${cells}  ${what}\n${' '.repeat(cells.length)}  ${floor}\n`)
+}
 
 /**
  * Prints how long something takes beside its floor: the least that anybody would need for the same. Both run by
@@ -22,7 +36,7 @@ export const compare = async ({ what, run, floor, least }: Compared) => {
   const ms = rounded(medianOf(pairs.map((pair) => pair.ms)))
   const floorMs = rounded(medianOf(pairs.map((pair) => pair.floorMs)))
   const ratio = medianOf(pairs.map((pair) => pair.ms / pair.floorMs)).toFixed(1)
-  console.log(`${what}: ${ms} ms, ${ratio} times its floor of ${floorMs} ms (${floor})`)
+  printRow([`${ms} ms`, `${floorMs} ms`, ratio], what, `Floor: ${floor}`)
 }
 
 export const msOf = async (work: () => unknown) => {
