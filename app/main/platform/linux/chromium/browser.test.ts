@@ -19,8 +19,8 @@ test('what a browser has written goes with it', async () => {
   browser.end()
   await browser.ended
   const left = await readdir(folder)
-  // That of the desktop's settings, which every program writes.
-  expect(left.filter((name) => name !== 'dconf')).toEqual([])
+  // What every program writes, about the desktop's settings and fonts.
+  expect(left.filter((name) => !['dconf', 'fontconfig'].includes(name))).toEqual([])
 })
 
 test('a window that comes too late for its browser leaves no process behind', async () => {
