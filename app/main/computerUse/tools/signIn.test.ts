@@ -14,14 +14,15 @@ const PASSWORD = 'Grüße-42'
 
 /** Of the fields, for as long as they are empty. */
 const COLOURS = { username: '#00a060', password: '#ff8000' }
+/** Whoever fills in a field again replaces what it has: a busy machine shows it empty for a while longer. */
 const PAGE = `
   <style>
     input { display: block; width: 400px; height: 60px; margin: 40px; border: 0; outline: 0 }
     #username:placeholder-shown { background: ${COLOURS.username} }
     #password:placeholder-shown { background: ${COLOURS.password} }
   </style>
-  <input id="username" placeholder=" ">
-  <input id="password" type="password" placeholder=" ">`
+  <input id="username" placeholder=" " onclick="this.select()">
+  <input id="password" placeholder=" " onclick="this.select()" type="password">`
 
 /** Fills in the first field that is empty in the picture. */
 const signIn: ModelScript = ({ image }) => {
