@@ -9,7 +9,7 @@ import { startPlatform, WINDOW } from '../../../testing/platform'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
 import { actUntil, waitUntil } from '../../../testing/waitUntil'
 
-const { desktop, platform, openWindow, end } = await startPlatform()
+const { desktop, platform, openWindow, openPage, end } = await startPlatform()
 afterAll(end)
 const { ask, waitForWindow } = desktop
 const minimizeFront = () => ask('xdotool', 'getactivewindow', 'windowminimize')
@@ -39,6 +39,7 @@ test('a refused close can hide the window, whose page works on until it is shown
   expect(ticks).toBeGreaterThan(25)
   window.show()
   await waitForWindow('hides')
+  await page.close()
 })
 
 test('a window comes also when all others are slow', async () => {
@@ -73,26 +74,42 @@ test.each(['program', 'user'])(
   },
 )
 
-test('a window that opens while the user types elsewhere leaves them the keyboard', async () => {
-  const { page } = await openWindow('notes', '<input autofocus>')
-  const file = join(await temporaryFolder(), 'late.html')
-  await writeFile(file, '<title>late</title><input autofocus>')
+/** Types until the window is there, and some more. */
+const typeWhileOpening = async (title: string) => {
+  const file = join(await temporaryFolder(), `${title}.html`)
+  await writeFile(file, `<title>${title}</title><input autofocus>`)
   const window = new platform.BrowserWindow(WINDOW)
   window.once('ready-to-show', () => window.show())
   const opening = window.loadFile(file)
-
   let typed = ''
   const typeOn = async () => {
     await ask('xdotool', 'key', 'a')
     typed += 'a'
   }
-  while (await isHidden('late')) await typeOn()
+  while (await isHidden(title)) await typeOn()
   await opening
   for (let more = 0; more < 10; more++) await typeOn()
+  return { window, typed }
+}
+
+test('a window that opens while the user types elsewhere leaves them the keyboard', async () => {
+  const { page } = await openWindow('notes', '<input autofocus>')
+  const { window, typed } = await typeWhileOpening('late')
   await expect.poll(() => page.inputValue('input')).toBe(typed)
   window.show()
   await waitForWindow('late')
   await ask('wmctrl', '-c', 'late')
+  await page.close()
+})
+
+test('a window that opens while the user types into none has the keyboard', async () => {
+  await waitForWindow('')
+  await typeWhileOpening('first')
+  const page = await openPage('first.html')
+  await waitUntil('the page gets a key', async () => {
+    await ask('xdotool', 'key', 'a')
+    return page.inputValue('input')
+  })
   await page.close()
 })
 

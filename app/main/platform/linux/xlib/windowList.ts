@@ -31,6 +31,13 @@ export const windowList: WindowList = {
   },
 }
 
+/** Whether another window than this one is in front. Some window managers go on naming one that has gone. */
+export const isBehindAnother = (id: number) => {
+  const { root, readProperty } = getConnection()
+  const [front = 0] = readProperty(root, '_NET_ACTIVE_WINDOW')
+  return front !== id && readProperty(root, '_NET_CLIENT_LIST').includes(front)
+}
+
 const frontToBack = ({ root, readProperty }: Connection) => {
   const stacked = readProperty(root, '_NET_CLIENT_LIST_STACKING')
   // Some window managers add a new window to the stack only when its order next changes.
