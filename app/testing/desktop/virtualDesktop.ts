@@ -90,9 +90,14 @@ export const startVirtualDesktop = async ({
   // Whoever fails or forgets to end the desktop leaves none behind.
   process.once('exit', end)
 
-  /** Whether a window of this title is in front, or none when it is empty. */
-  const isInFront = async (title: string) =>
-    (await ask('xdotool', 'getactivewindow', 'getwindowname')) === title
+  const nameOf = (window: 'getactivewindow' | 'getwindowfocus') =>
+    ask('xdotool', window, 'getwindowname')
+  /** Whether a window of this title is in front and has the keyboard, or none is there when it is empty. */
+  const isInFront = async (title: string) => {
+    if ((await nameOf('getactivewindow')) !== title) return false
+    // Openbox also names a window that was hidden at once, and has yet to come.
+    return !title || (await nameOf('getwindowfocus')) === title
+  }
 
   return {
     env,
