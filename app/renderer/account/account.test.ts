@@ -2,8 +2,9 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
+import { reachWithTab } from '../../testing/reachWithTab'
 import { startVelmoService } from '../../testing/velmoService'
-import { actUntil, waitUntil } from '../../testing/waitUntil'
+import { actUntil } from '../../testing/waitUntil'
 
 declare const desktopAgent: { invoke(channel: string): Promise<unknown> }
 
@@ -23,11 +24,7 @@ const balance = page.locator('#velmoBalance')
 type Use = (role: 'button' | 'textbox', name: string) => Promise<unknown>
 const byMouse: Use = (role, name) => page.getByRole(role, { name, exact: true }).click()
 const byKeys: Use = async (role, name) => {
-  const wanted = page.getByRole(role, { name, exact: true })
-  await waitUntil(`Tab reaches "${name}"`, async () => {
-    await type('Tab')
-    return wanted.evaluate((element) => element === document.activeElement)
-  })
+  await reachWithTab(desktop, page.getByRole(role, { name, exact: true }))
   if (role === 'button') await type('Return')
 }
 

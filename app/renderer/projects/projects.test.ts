@@ -3,6 +3,7 @@ import { IPC } from '../../shared/ipc'
 import type { ScheduleRow } from '../../shared/records/schedule'
 import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
+import { reachWithTab } from '../../testing/reachWithTab'
 import { startVelmoService } from '../../testing/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 
@@ -29,12 +30,11 @@ const heading = (name: string) => page.getByRole('heading', { name, exact: true 
 const message = page.getByRole('textbox', { name: 'Message' })
 const picker = page.getByRole('combobox', { name: 'Current project' })
 const hasKeyboard = (wanted: typeof message) =>
-  wanted.evaluate((element) => element === document.activeElement)
+  waitUntil(`${wanted} has the keyboard`, () =>
+    wanted.evaluate((element) => element === document.activeElement),
+  )
 const pressButton = async (name: string | RegExp) => {
-  await waitUntil(`Tab reaches ${name}`, async () => {
-    await press('Tab')
-    return hasKeyboard(button(name).filter({ visible: true }))
-  })
+  await reachWithTab(desktop, button(name).filter({ visible: true }))
   await press('Return')
 }
 const closeWindow = async () => {
@@ -59,14 +59,14 @@ test('a project and its task are made on the site, and run, without a mouse', as
   await closeWindow()
 
   await pressButton(/^Garden/)
-  expect(await hasKeyboard(button('← All projects'))).toBe(true)
+  await hasKeyboard(button('← All projects'))
   await heading('Garden').waitFor()
   await press('Return')
-  expect(await hasKeyboard(button(/^Garden/))).toBe(true)
+  await hasKeyboard(button(/^Garden/))
   await press('Return')
   await press('shift+Tab', 'Return')
   await page.getByText('No tasks in this project yet. Add one with New task.').waitFor()
-  expect(await hasKeyboard(heading('Tasks'))).toBe(true)
+  await hasKeyboard(heading('Tasks'))
 
   await pressButton('+ New task')
   await waitForWindow('A new task')
@@ -76,7 +76,7 @@ test('a project and its task are made on the site, and run, without a mouse', as
   )
   await closeWindow()
   await pressButton('Run: water')
-  await waitUntil('it is in the message field', async () => hasKeyboard(message))
+  await hasKeyboard(message)
   expect(await message.inputValue()).toBe('Open the tap.')
   await press('Return')
   const { step, answer } = await nextStep()

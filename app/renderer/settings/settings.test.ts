@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
+import { reachWithTab } from '../../testing/reachWithTab'
 import { waitUntil } from '../../testing/waitUntil'
 
 const { desktop, stores, open, end } = await startMainPage()
@@ -20,11 +21,7 @@ const forget = page.getByRole('button', { name: 'Forget: I use Thunderbird' })
 
 const { type } = desktop
 const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-const reach = (wanted: typeof provider) =>
-  waitUntil('Tab reaches it', async () => {
-    await press('Tab')
-    return wanted.evaluate((element) => element === document.activeElement)
-  })
+const reach = (wanted: typeof provider) => reachWithTab(desktop, wanted)
 const openSettings = async () => {
   await press('ctrl+comma')
   await dialog.waitFor()
