@@ -200,6 +200,7 @@ test('what the user types is nowhere on the disk', async () => {
   await sleep(5000)
   const words = typed.flatMap((word) => [word, [...word].join('\\x00')])
   const search = `grep --text --files-with-matches --perl-regexp '${words.join('|')}'`
-  const newFiles = `find ${join(tmpdir(), 'velmolink-*')} -type f -mmin -2`
-  expect(await ask('sh', '-c', `${newFiles} -exec ${search} {} +`)).toBe('')
+  const ofBrowser = join(tmpdir(), `velmolink-browser-${process.pid}-*`)
+  const files = `find ${ofBrowser} ${desktop.env.XDG_RUNTIME_DIR}/.. -type f`
+  expect(await ask('sh', '-c', `${files} -exec ${search} {} +`)).toBe('')
 })
