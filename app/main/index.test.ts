@@ -28,7 +28,7 @@ describe('while it runs', () => {
   })
   const expectAnswer = () =>
     expect(program.invoke('log:rendererError', { message: 'hello' })).resolves.toEqual({ ok: true })
-  const browserProcesses = () => ask('pgrep', '--full', `velmolink-${program.main.pid}`)
+  const browserProcesses = () => ask('pgrep', '--full', `velmolink-${program.main.pid}-`)
 
   test('what a page asks wrongly fails for that page alone', async () => {
     await expect(program.invoke('settings:nonsense')).rejects.toThrow("'settings:nonsense'")

@@ -177,7 +177,7 @@ test('windows of a killed browser come back where they were, minimized ones mini
     // Its user wants it back at just this moment.
     if (page === restored.webContents) restored.restore()
   })
-  await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}`)
+  await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}-`)
   await waitUntil('it has gone', async () => (await place()) === '')
   await waitUntil('it is back', async () => (await place()) === before)
   await waitUntil('the restored one is there', async () => !(await isHidden('restored')))
