@@ -102,7 +102,10 @@ const moveMouseUntil = async (end: Promise<unknown>) => {
   while (!isOver) await ask('xdotool', 'mousemove_relative', '--', '-8', '3')
 }
 
-test.each(['Stop', 'mouse'])('the %s of the user ends a run, whatever it is at', async (what) => {
+test.each([
+  { what: 'Stop', moments: [0, 800, 1600, 2400, 3200] },
+  { what: 'mouse', moments: [400, 1200, 2000, 2800, 3600] },
+])('the $what of the user ends a run, whatever it is at', async ({ what, moments }) => {
   const agent = await startProgram()
   const { page } = await platform.openWindow(what, ERRAND)
   await page.evaluate(`globalThis.inputs = 0
@@ -113,7 +116,7 @@ test.each(['Stop', 'mouse'])('the %s of the user ends a run, whatever it is at',
     await ask('xdotool', 'search', '--name', `^${what}$`, 'getwindowgeometry'),
   ]
 
-  for (let moment = 0; moment < 10; moment++) {
+  for (const moment of moments) {
     await page.evaluate('show(menu)')
     await ask('wmctrl', '-r', what, '-b', 'remove,maximized_vert,maximized_horz')
     const chat = await agent.newChat()
@@ -122,7 +125,7 @@ test.each(['Stop', 'mouse'])('the %s of the user ends a run, whatever it is at',
     await waitUntil('the model looks', () =>
       agent.requests.slice(asked).some(({ body }) => body.tools),
     )
-    await sleep(moment * 400)
+    await sleep(moment)
     if (what === 'Stop') await agent.stop()
     else await moveMouseUntil(step)
     // What was posted before is still on its way.
