@@ -22,15 +22,20 @@ export type Minds = {
 /** The step and all before it are done. */
 export const markStep = (step: number) => ({ calls: [{ name: 'markStepDone', args: { step } }] })
 
+/** For a screen that does not show yet what the answer is about. The next one is asked of the same script. */
+export const NOT_YET: ModelAnswer = { actions: [{ type: 'wait' }] }
+
 /** One script for all of them. */
 export const createMind = (minds: Minds): ModelScript => {
-  const answer = (
+  const answer = async (
     mind: Answer | Answer[] | undefined,
     request: ReceivedRequest,
     otherwise: ModelAnswer,
   ) => {
     const next = (Array.isArray(mind) ? mind.shift() : mind) ?? otherwise
-    return typeof next === 'function' ? next(request) : next
+    const given = typeof next === 'function' ? await next(request) : next
+    if (given === NOT_YET && Array.isArray(mind)) mind.unshift(next)
+    return given
   }
   return (request) => {
     const { system, body, text } = request

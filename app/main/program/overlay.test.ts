@@ -79,12 +79,7 @@ test.each(['openbox', 'metacity'])(
         return wait
       },
     ]
-    const pictures: string[] = []
-    const drive: ModelScript = (request) => {
-      pictures.push(...request.images)
-      return turns.shift()?.(request) ?? 'Done.'
-    }
-    const service = await startModelService(createMind({ drive }))
+    const service = await startModelService(createMind({ drive: turns }))
     const models = { provider: 'openai', ...service.addresses, apiKey: 'key' }
     const agent = await startAgentProgram({ desktop }, models)
     const id = await agent.newChat()
@@ -96,6 +91,7 @@ test.each(['openbox', 'metacity'])(
       'Dragged by 200 pixels',
       'Filled with "Grüße aus Zürich"',
     ])
+    const pictures = service.requests.flatMap(({ body, images }) => (body.tools ? images : []))
     expect(pictures.length).toBeGreaterThan(3)
     expect(pictures.some(showsOverlay)).toBe(false)
     await agent.end()
