@@ -101,6 +101,18 @@ test('a key stays with its provider, and whoever has no account can go back to t
   await lock.waitFor({ state: 'hidden' })
 })
 
+test('whoever has closed it with Escape can open it again at once', async () => {
+  await openSettings()
+  await page.evaluate(() => {
+    // As Escape does. That it has closed is told later.
+    document.querySelector<HTMLDialogElement>('#settingsDialog')?.requestClose()
+    document.querySelector<HTMLElement>('#settingsBtn')?.click()
+  })
+  await dialog.waitFor()
+  await press('Escape')
+  await isClosed()
+})
+
 test('everybody can use each of the tabs', async () => {
   await openSettings()
   for (const name of await page.getByRole('tab').allTextContents()) {

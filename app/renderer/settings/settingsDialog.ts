@@ -88,6 +88,8 @@ export const createSettingsDialog = (state: PageState, acts: Acts) => {
   })
 
   settingsBtn.addEventListener('click', open)
+  // Escape closes it. Whoever opens it again at once may come before that is told.
+  settingsDialog.addEventListener('cancel', close)
   settingsDialog.addEventListener('close', () => {
     // It is told late: by then the dialog may be open again.
     if (!settingsDialog.open) close()
