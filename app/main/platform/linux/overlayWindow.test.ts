@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { startPlatform } from '../../../testing/platform'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
-import { waitUntil } from '../../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../../testing/waitUntil'
 import { openOverlay } from '../../shell/openOverlay'
 
 const { desktop, platform, openWindow, openPage, end } = await startPlatform()
@@ -34,11 +34,14 @@ test('clicks can go through the overlay, after a crash as well, and keys always 
     const count = () =>
       Promise.all([above, beneath].map((page) => page?.evaluate<number>('clicks')))
     const before = await count()
-    await desktop.ask('xdotool', 'mousemove', '550', '300', 'click', '1')
-    const hit = await waitUntil('a click', async () => {
-      const after = await count()
-      return after.findIndex((clicks, at) => clicks !== before[at]) + 1
-    })
+    const hit = await actUntil(
+      'a click',
+      () => desktop.ask('xdotool', 'mousemove', '550', '300', 'click', '1'),
+      async () => {
+        const after = await count()
+        return after.findIndex((clicks, at) => clicks !== before[at]) + 1
+      },
+    )
     return ['above', 'beneath'][hit - 1]
   }
   await waitUntil('it is there', () =>
