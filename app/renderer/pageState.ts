@@ -20,9 +20,9 @@ export type Draft = {
 /** What the user has sent, shown until the chat has it: after so many of its messages. */
 export type Sent = { text: string; after: number }
 /** What Velmo does now. Each one has a clock of its own, also when its text is that of the last. */
-export type Phase = { text: string; etaSeconds?: number; mascot: MascotState }
+type Phase = { text: string; etaSeconds?: number; mascot: MascotState }
 /** An error line. It shakes with each new one. */
-export type Notice = { text: string }
+type Notice = { text: string }
 /** What fills the main column: the open chat, or a page. */
 export type RailView = 'chats' | 'tasks' | 'project' | 'schedule'
 /** The settings of this page. Theme and account are known without them too, and have their own places. */

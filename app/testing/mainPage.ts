@@ -21,7 +21,7 @@ import { startPlatform, type TestPlatform } from './platform'
 import { waitUntil } from './waitUntil'
 
 /** What the page has asked of the agent. The test answers as the agent would, or lets the request fail. */
-export type AskedStep = {
+type AskedStep = {
   step: AgentStep
   answer: (result: AgentStepResult) => void
   fail: (message: string) => void

@@ -3,7 +3,7 @@ import type { Platform } from '../main/platform/platform'
 import type { Partitions, SiteWindow, SiteWindowOptions } from '../main/platform/siteWindows'
 
 type Cookie = Parameters<ReturnType<Partitions['fromPartition']>['cookies']['set']>[0]
-export type TestWindow = ReturnType<typeof createWindow>
+type TestWindow = ReturnType<typeof createWindow>
 
 /** Windows whose pages do what the test says, with the cookies that they share. */
 export const createSiteBrowser = () => {

@@ -21,7 +21,7 @@ export type Answers = {
 export type CardKind = keyof Answers
 
 /** What goes on, or what ends it. Planning that was stopped has left nothing in its chat to end. */
-export type Decision = { next: AgentStep } | { decline: AgentStep | null; status: string }
+type Decision = { next: AgentStep } | { decline: AgentStep | null; status: string }
 
 /** Which card asks for what a step has ended on. */
 export const approvalCardFor = (pending: Pending): CardKind => {

@@ -47,7 +47,7 @@ export const findSyncedTask = (projects: ProjectsView | null, taskId: string) =>
 }
 
 /** Other people's projects may hold nothing but skills, which have no page here. */
-export const listsProject = (project: ProjectCard) => project.access === 'own' || hasUse(project)
+const listsProject = (project: ProjectCard) => project.access === 'own' || hasUse(project)
 
 /** The parts of the list of projects. */
 export const shownProjects = ({ library, defaults }: ProjectsView) => {

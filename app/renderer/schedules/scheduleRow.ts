@@ -5,7 +5,7 @@ import { icon } from '../icon'
 import { formatScheduleMoment } from './moments'
 import { scheduleRowMeta, scheduleRowPill } from './rowWords'
 
-export type RowActs = {
+type RowActs = {
   /** Null for a task that is no longer in a project. */
   openAsChat: ((event: Event) => void) | null
   setActive: (active: boolean) => void

@@ -7,7 +7,7 @@ export const etaText = (etaSeconds: number, elapsedSeconds: number) => {
   return elapsedSeconds ? `${elapsed} elapsed` : ''
 }
 
-export const formatDuration = (totalSeconds: number) => {
+const formatDuration = (totalSeconds: number) => {
   const seconds = totalSeconds % 60
   const minutes = (totalSeconds - seconds) / 60
   return minutes ? `${minutes}m ${String(seconds).padStart(2, '0')}s` : `${seconds}s`

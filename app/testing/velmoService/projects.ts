@@ -3,7 +3,7 @@ import type { Account } from './accounts'
 import { refuse } from './http'
 import { pickOwnProject, starterName } from './writeTarget'
 
-export type Role = 'ADMIN' | 'EDIT' | 'VIEW'
+type Role = 'ADMIN' | 'EDIT' | 'VIEW'
 export type Project = {
   project_id: string
   project_name: string

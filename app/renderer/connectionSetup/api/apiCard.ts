@@ -6,7 +6,7 @@ import { type CardOperation, type Choices, chosen } from '../operationList'
 /** What the service drafts from: the documentation, and what the user has said. */
 export type Sources = { name: string; urls: string[]; notes: string; corrections: string[] }
 /** The saved connection that a card changes. */
-export type ExistingApi = { ref: string; def: ApiDraft }
+type ExistingApi = { ref: string; def: ApiDraft }
 
 export type ApiToSave = Extract<ConnectionToSave, { type: 'api' }>
 

@@ -28,7 +28,7 @@ export const createFacts = (row: ReadonlySignal<ScheduleRow | null>) => {
 }
 
 /** How a schedule is doing on this computer. */
-export const scheduleFacts = ({ status, lastResult, consecutiveFailures }: ScheduleRow) => {
+const scheduleFacts = ({ status, lastResult, consecutiveFailures }: ScheduleRow) => {
   const failures: Fact = {
     text: String(consecutiveFailures),
     tone: consecutiveFailures > 0 ? 'error' : '',

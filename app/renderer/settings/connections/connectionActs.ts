@@ -6,7 +6,7 @@ import { asRefusal } from '../../asRefusal'
 import { refetchText, trialText } from './connectionWords'
 
 /** What a row holds by itself. It is kept while the list changes around it. */
-export type HeldByRow = {
+type HeldByRow = {
   /** As typed so far, or null while there is no field for it. */
   key: string | null
   /** What has no answer yet. */
