@@ -1,8 +1,7 @@
-import { once } from 'node:events'
-import { createServer, type ServerResponse } from 'node:http'
-import type { AddressInfo } from 'node:net'
+import type { ServerResponse } from 'node:http'
 import { json } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
+import { startServer } from '../startServer'
 import type { ModelAction } from './computerActions'
 import { callsIn, isSwitchedOff, type OpenCalls, whyRefused } from './refusals'
 import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'
@@ -60,7 +59,7 @@ export const startModelService = async (script: ModelScript) => {
   /** By the reply that made them. A conversation that begins has none. */
   const callsOf = new Map<unknown, OpenCalls>([[undefined, new Map()]])
 
-  const server = createServer(async (incoming, response) => {
+  const { address, end } = await startServer(async (incoming, response) => {
     // None when the program stopped while it was still sending.
     const body = await json(incoming).catch(() => null)
     if (!body) return
@@ -73,24 +72,18 @@ export const startModelService = async (script: ModelScript) => {
     if (reply.id) callsOf.set(reply.id, callsIn([reply.output].flat()))
     send(response, request, { ...written, body: signThoughts(written.body, request.body) })
   })
-  server.listen(0, '127.0.0.1')
-  await once(server, 'listening')
-  const origin = `http://127.0.0.1:${(server.address() as AddressInfo).port}`
 
   return {
     /** The settings with which the program asks here. */
     addresses: {
-      velmoBaseUrl: `${origin}/velmolink`,
-      anthropicBaseUrl: `${origin}/anthropic`,
-      openaiBaseUrl: `${origin}/openai/v1`,
-      metaBaseUrl: `${origin}/meta/v1`,
+      velmoBaseUrl: `${address}/velmolink`,
+      anthropicBaseUrl: `${address}/anthropic`,
+      openaiBaseUrl: `${address}/openai/v1`,
+      metaBaseUrl: `${address}/meta/v1`,
     },
     /** All that was asked so far. */
     requests,
-    end: () => {
-      server.close()
-      server.closeAllConnections()
-    },
+    end,
   }
 }
 
