@@ -8,7 +8,7 @@ import type { PermissionStatus } from '../shared/records/permissions'
 import type { ProjectsView, SkillsAnswer } from '../shared/records/projects'
 import type { ScheduleState } from '../shared/records/schedule'
 import type { Card } from './cards/question'
-import type { MascotState } from './mascot'
+import type { MascotState } from './look/mascot'
 import { allTasksInScope, findProject } from './projects/projectScope'
 
 /** What the user has written into the message field of a chat, and not sent. */

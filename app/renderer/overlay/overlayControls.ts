@@ -1,6 +1,6 @@
 import type { OverlayRunState } from '../../shared/records/overlayRunState'
 import type { Plan } from '../../shared/records/plan'
-import type { MascotState } from '../mascot'
+import type { MascotState } from '../look/mascot'
 
 type Turn = OverlayRunState['turn']
 type Chip = { text: string; tone: string }

@@ -2,7 +2,7 @@ import { html, render } from 'lit-html'
 import type { WriteTarget } from '../../../shared/records/projects'
 import type { ScheduleRow } from '../../../shared/records/schedule'
 import { findElements } from '../../elements'
-import { optionLabel } from '../../optionLabel'
+import { optionLabel } from '../../look/optionLabel'
 import type { Choices } from './choices'
 
 /** In the list of tasks: one that the user writes here. */

@@ -1,4 +1,4 @@
-import { shortLine } from '../shared/oneLine'
+import { shortLine } from '../../shared/oneLine'
 
 const MAX_CHARS = 60
 
