@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { startAccount } from '../../testing/startAccount'
+import { startAccount } from '../../testing/account/startAccount'
 import type { Disturbance } from '../../testing/velmoService/disturbances'
 import { waitUntil } from '../../testing/waitUntil'
 import { unreachable } from '../state/netError'

@@ -2,7 +2,7 @@ import type { RequestListener } from 'node:http'
 import { getDefaultAutoSelectFamilyAttemptTimeout, type Socket } from 'node:net'
 import { Readable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
-import { serve } from '../../testing/serve'
+import { serve } from '../../testing/servers/serve'
 import { waitUntil } from '../../testing/waitUntil'
 import { exchange, isSendable, jsonBody, send, withoutKeys } from './webRequest'
 

@@ -5,7 +5,7 @@ import { startAgentProgram } from '../../testing/agentProgram'
 import { CHANGES, notesDraft, READS, todoDraft } from '../../testing/connectors'
 import { startVirtualDesktop } from '../../testing/desktop/virtualDesktop'
 import { createMind, type Minds, markStep } from '../../testing/mind'
-import { serve } from '../../testing/serve'
+import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService'
 
 const minds: Minds = {}

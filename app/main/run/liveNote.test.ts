@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { examplePlan } from '../../testing/examplePlan'
 import { type Minds, markStep } from '../../testing/mind'
 import type { ModelAnswer } from '../../testing/modelService'
-import { startAgent } from '../../testing/startAgent'
+import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
 
 const NOT_DRIVING = { ok: false, reason: 'not_driving' }

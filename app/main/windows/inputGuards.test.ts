@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { failure, recordingExec } from '../../testing/recordingExec'
+import { failure, recordingExec } from '../../testing/fakeSystem/recordingExec'
 import {
   createInputGuards,
   elevatedWindowError,

@@ -8,7 +8,7 @@ import { installOpener } from '../../testing/desktop/opener'
 import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
 import { signInAsAnn, startProtectedServer } from '../../testing/mcp/protectedServer'
-import { serve } from '../../testing/serve'
+import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 

@@ -7,7 +7,7 @@ import { installOpener } from '../../testing/desktop/opener'
 import { findBarriers } from '../../testing/findBarriers'
 import { startMainPage } from '../../testing/mainPage'
 import { agreeAs, startOpenServer } from '../../testing/mcp/openServer'
-import { serve } from '../../testing/serve'
+import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 

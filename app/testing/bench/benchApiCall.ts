@@ -4,7 +4,7 @@ import { createConnectionCalls } from '../../main/connections/calls/connectionCa
 import { personalApi } from '../../main/connections/connectionRecords'
 import { createConnectionKeys } from '../../main/connections/saved/connectionKeys'
 import { createCredentialsController } from '../../main/state/credentials'
-import { startServer } from '../startServer'
+import { startServer } from '../servers/startServer'
 import { compare, msOf } from './measure'
 
 const owner = 'ada@example.com'

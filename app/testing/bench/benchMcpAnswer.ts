@@ -1,6 +1,6 @@
 import { json } from 'node:stream/consumers'
 import { createMcpClient } from '../../main/connections/mcp/mcpClient'
-import { startServer } from '../startServer'
+import { startServer } from '../servers/startServer'
 import { compare, msOf } from './measure'
 
 const NOTE = { id: 1, text: 'Send the invoice for 2026 "today"\n', done: false }

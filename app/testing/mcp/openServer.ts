@@ -1,6 +1,6 @@
 import type { RequestListener } from 'node:http'
 import { json, text } from 'node:stream/consumers'
-import { serve } from '../serve'
+import { serve } from '../servers/serve'
 
 /**
  * An MCP server that is its own sign-in service, and lets everybody in. Its first tool is named after the token that

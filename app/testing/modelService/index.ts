@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http'
 import { json } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
-import { startServer } from '../startServer'
+import { startServer } from '../servers/startServer'
 import type { ModelAction } from './computerActions'
 import { callsIn, isSwitchedOff, type OpenCalls, whyRefused } from './refusals'
 import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'

@@ -1,6 +1,6 @@
 import type { RequestListener } from 'node:http'
 import { type ModelScript, startModelService } from '../modelService'
-import { startServer } from '../startServer'
+import { startServer } from '../servers/startServer'
 import type { Account } from './accounts'
 import { createApi } from './api'
 import { createDisturbances } from './disturbances'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { startAccount } from '../../../testing/startAccount'
+import { startAccount } from '../../../testing/account/startAccount'
 
 const onClosed = () => {}
 const projectId = 'p/1'

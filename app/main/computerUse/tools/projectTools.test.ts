@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { exampleCache, exampleProject, exampleTask } from '../../../testing/exampleProjects'
-import { callOf, openSegment } from '../../../testing/openSegment'
+import { callOf, openSegment } from '../../../testing/runs/openSegment'
 import { buildProjectRegistry } from '../../projects/projectRegistry'
 import type { RunContext } from '../loop/runContext'
 import { createProjectTools } from './projectTools'

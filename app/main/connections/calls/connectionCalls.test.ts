@@ -4,7 +4,7 @@ import { join } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { expect, test, vi } from 'vitest'
 import { CHANGES, openConnectors } from '../../../testing/connectors'
-import { serve } from '../../../testing/serve'
+import { serve } from '../../../testing/servers/serve'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
 import { personalApi } from '../connectionRecords'
 

@@ -1,7 +1,7 @@
 import type { RequestListener } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { CHANGES, openConnectors, READS, todoDraft } from '../../../testing/connectors'
-import { serve } from '../../../testing/serve'
+import { serve } from '../../../testing/servers/serve'
 import { personalApi } from '../connectionRecords'
 
 const owner = 'ada@example.com'

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
-import { startProjects } from '../../../testing/accountProjects'
+import { startProjects } from '../../../testing/account/accountProjects'
 import {
   NOT_TICKED,
   notesDraft,

@@ -1,7 +1,7 @@
 import type { RequestListener } from 'node:http'
 import { Readable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
-import { serve } from '../../../testing/serve'
+import { serve } from '../../../testing/servers/serve'
 import { httpResultText } from './httpResultText'
 import { sendHttp } from './sendHttp'
 

@@ -1,6 +1,6 @@
 import { text } from 'node:stream/consumers'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { serve } from '../../../../testing/serve'
+import { serve } from '../../../../testing/servers/serve'
 import { isFresh, refresh, revoke } from './tokens'
 
 const record = {

@@ -1,5 +1,5 @@
-import type { CommandResult } from '../main/platform/commands'
-import type { SystemWindow, WindowList } from '../main/platform/desktop'
+import type { CommandResult } from '../../main/platform/commands'
+import type { SystemWindow, WindowList } from '../../main/platform/desktop'
 import { failure, recordingExec } from './recordingExec'
 
 export type OtherSystem = {

@@ -1,12 +1,12 @@
 import { onTestFinished, vi } from 'vitest'
-import type { RunContext } from '../main/computerUse/loop/runContext'
-import { createSegment, type Knowledge } from '../main/computerUse/loop/segment'
-import { buildProjectRegistry } from '../main/projects/projectRegistry'
-import { createStorage } from '../main/state/storage'
-import type { Plan } from '../shared/records/plan'
-import { examplePlan } from './examplePlan'
-import { exampleRunContext } from './runs/runContext'
-import { temporaryFolder } from './temporaryFolder'
+import type { RunContext } from '../../main/computerUse/loop/runContext'
+import { createSegment, type Knowledge } from '../../main/computerUse/loop/segment'
+import { buildProjectRegistry } from '../../main/projects/projectRegistry'
+import { createStorage } from '../../main/state/storage'
+import type { Plan } from '../../shared/records/plan'
+import { examplePlan } from '../examplePlan'
+import { temporaryFolder } from '../temporaryFolder'
+import { exampleRunContext } from './runContext'
 
 type Options = {
   plan?: Partial<Plan>

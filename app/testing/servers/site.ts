@@ -1,5 +1,5 @@
 import type { RequestListener } from 'node:http'
-import type { SiteWindowOptions } from '../main/platform/siteWindows'
+import type { SiteWindowOptions } from '../../main/platform/siteWindows'
 import { startServer } from './startServer'
 
 export const HTML = { 'content-type': 'text/html; charset=utf-8' }
