@@ -30,7 +30,7 @@ type TurnOptions = Partial<
     'conversationId' | 'invokedTaskId' | 'autonomous' | 'scheduledTaskId' | 'fireNonce'
   >
 >
-/** What the user is told once a turn has ended. */
+/** What the user is told once a turn has ended, and whether it ended before Velmo could begin. */
 type Ending = { status?: string; error?: string; hasFailedAtOnce?: boolean }
 export type ChatTurn = ReturnType<typeof createChatTurn>
 
