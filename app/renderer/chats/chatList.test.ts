@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
-import { startMainPage } from '../../testing/mainPage'
-import { storeChat } from '../../testing/storeChat'
+import { startMainPage } from '../../testing/page/mainPage'
+import { storeChat } from '../../testing/page/storeChat'
 
 const { desktop, shell, stores, open, nextStep, end } = await startMainPage()
 afterAll(end)

@@ -3,9 +3,9 @@ import { IPC } from '../../shared/ipc'
 import type { OverlayRunState } from '../../shared/records/overlayRunState'
 import type { Plan, PlanStep } from '../../shared/records/plan'
 import { examplePlan } from '../../testing/examplePlan'
-import { findBarriers } from '../../testing/findBarriers'
-import { startMainPage } from '../../testing/mainPage'
-import { storeChat } from '../../testing/storeChat'
+import { findBarriers } from '../../testing/page/findBarriers'
+import { startMainPage } from '../../testing/page/mainPage'
+import { storeChat } from '../../testing/page/storeChat'
 
 const { shell, stores, open, openPage, nextStep, end } = await startMainPage()
 afterAll(end)

@@ -1,9 +1,9 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import type { ScheduleRow } from '../../shared/records/schedule'
-import { findBarriers } from '../../testing/findBarriers'
-import { startMainPage } from '../../testing/mainPage'
-import { reachWithTab } from '../../testing/reachWithTab'
+import { findBarriers } from '../../testing/page/findBarriers'
+import { startMainPage } from '../../testing/page/mainPage'
+import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startVelmoService } from '../../testing/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 

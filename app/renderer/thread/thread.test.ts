@@ -4,10 +4,10 @@ import { afterAll, expect, test } from 'vitest'
 import { writeJsonAtomic } from '../../main/state/files/jsonFiles'
 import { IPC } from '../../shared/ipc'
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
-import { findBarriers } from '../../testing/findBarriers'
-import { isInView } from '../../testing/isInView'
-import { startMainPage } from '../../testing/mainPage'
-import { storeChat } from '../../testing/storeChat'
+import { findBarriers } from '../../testing/page/findBarriers'
+import { isInView } from '../../testing/page/isInView'
+import { startMainPage } from '../../testing/page/mainPage'
+import { storeChat } from '../../testing/page/storeChat'
 
 const { shell, stores, open, nextStep, write, end } = await startMainPage()
 afterAll(end)

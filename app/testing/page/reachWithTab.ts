@@ -1,6 +1,6 @@
 import type { Locator } from 'playwright-core'
-import type { VirtualDesktop } from './desktop/virtualDesktop'
-import { actUntil, waitUntil } from './waitUntil'
+import type { VirtualDesktop } from '../desktop/virtualDesktop'
+import { actUntil, waitUntil } from '../waitUntil'
 
 /** As whoever uses no mouse. A page that is busy hears of each key only later, and must not get one too many. */
 export const reachWithTab = ({ ask }: VirtualDesktop, wanted: Locator) =>
