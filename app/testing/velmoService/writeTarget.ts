@@ -1,4 +1,4 @@
-import type { Project } from './projects'
+type Dated = Record<'project_id' | 'project_name' | 'project_created_at', string>
 
 const MAX_NAME_CHARS = 173
 
@@ -10,7 +10,7 @@ export const starterName = (email: string) =>
 const TAIL = /^$| \d{4}-\d\d-\d\d(?: \d\d(?::\d\d:\d\d)?)?$| [a-z2-7]{4}$/
 
 /** The starter project among one's own, or else the oldest. */
-export const pickOwnProject = (own: Project[], email: string) => {
+export const pickOwnProject = <Project extends Dated>(own: Project[], email: string) => {
   const starter = starterName(email).toLowerCase()
   const isStarter = ({ project_name }: Project) => {
     const name = project_name.trim().toLowerCase()
