@@ -3,7 +3,7 @@ import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import { lookUp } from '../../../shared/lookUp'
 import type { ConnectionRow, SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../asRefusal'
-import { refetchText, trialText } from './connectionWords'
+import { refetchText, trialText } from './rowWords'
 
 /** What a row holds by itself. It is kept while the list changes around it. */
 type HeldByRow = {

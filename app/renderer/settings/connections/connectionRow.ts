@@ -6,7 +6,7 @@ import { actHere } from '../../keyboard/actHere'
 import { icon } from '../../look/icon'
 import { textList } from '../../look/textList'
 import type { ConnectionActs } from './connectionActs'
-import { connectionAccess, countOfOperations } from './connectionWords'
+import { connectionAccess, countOfOperations } from './rowWords'
 
 type Options = {
   place: 'settings' | 'project'
