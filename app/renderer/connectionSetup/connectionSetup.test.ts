@@ -15,16 +15,15 @@ import { waitUntil } from '../../testing/waitUntil'
 const owner = 'ann@velmo.test'
 const service = await startVelmoService()
 const started = await startMainPage()
-const { desktop, stores, shell, connectors, scheduler, open, nextStep, write, end } = started
+const { desktop, stores, shell, connectors, scheduler, signIn, open, nextStep, write, end } =
+  started
 afterAll(async () => {
   scheduler.stop()
   await end()
   service.end()
 })
 const { apiKey } = service.createAccount(owner)
-await stores.settings.setAll({ velmoBaseUrl: service.address })
-await stores.settings.setApiKey('velmolink', apiKey)
-stores.settings.setVelmoAccountEmail(owner)
+await signIn(service.address, apiKey, owner)
 shell.pages.handle(IPC.Tools.Stop, () => {
   shell.pages.tell(IPC.Events.StopRequested, undefined)
   return { ok: true as const }

@@ -7,17 +7,15 @@ import { startVelmoService } from '../../../testing/velmoService'
 
 const owner = 'annegret.von-und-zu-hohenlohe-langenburg@velmo.test'
 const service = await startVelmoService()
-const { desktop, stores, shell, scheduler, open, nextStep, end } = await startMainPage()
+const { desktop, stores, shell, scheduler, signIn, open, nextStep, end } = await startMainPage()
 afterAll(async () => {
   scheduler.stop()
   await end()
   service.end()
 })
 const { apiKey, project } = service.createAccount(owner)
-const { settings, storage, userMemory } = stores
-await settings.setAll({ velmoBaseUrl: service.address })
-await settings.setApiKey('velmolink', apiKey)
-settings.setVelmoAccountEmail(owner)
+const { storage, userMemory } = stores
+await signIn(service.address, apiKey, owner)
 
 const texts = ['Invoices go to Lena', '<img src=x onerror=alert()>', 'The bank is in Hamburg']
 const items = texts.map((text, at) => ({ id: `pf_${at}`, text, about: null, at }))
