@@ -3,6 +3,7 @@ import type { InputMonitor } from '../input/monitor/inputMonitor'
 import type { TurnTaking } from '../input/turnTaking'
 import { guessMode, routeLive } from '../planner/modeRouter'
 import type { PlanNotes } from '../planner/planNotes'
+import { goalOf } from '../state/memory/conversationMemory'
 import type { Settings } from '../state/settings'
 import type { LentParts } from './runCtx'
 import type { RunState } from './runState'
@@ -33,7 +34,7 @@ export const createTakeNote = (dependencies: Dependencies) => {
     const { plan } = await storage.getConversation(conversationId)
     return routeLive({
       ...{ requestStructuredJson, settingsState, apiKey, text, debug },
-      goal: plan?.userGoal || plan?.goal,
+      goal: plan ? goalOf(plan) : undefined,
       steps: plan?.steps,
       runId: plan?.warehouse?.id,
     })

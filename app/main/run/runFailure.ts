@@ -13,7 +13,7 @@ import type { PageBridge } from '../shell/pageBridge'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Diagnostics } from '../state/diagnostics'
 import { SaveError } from '../state/files/diskErrors'
-import { runGoal, stepRundown } from '../state/memory/conversationMemory'
+import { runTurn, stepRundown } from '../state/memory/conversationMemory'
 import type { RunCtx } from './runCtx'
 
 /** Between the tries to close a run in a chat that cannot be saved, as on a full disk. */
@@ -92,7 +92,7 @@ export const createRunFailure = (dependencies: Dependencies) => {
       const plan = await storage.changeConversationPlan({
         conversationId,
         apply: (plan, remember) => {
-          const { approved, warehouse, runId = null } = plan
+          const { approved, warehouse } = plan
           // After a while the chat may have the plan of another run.
           const isSame = warehouse?.id === thrown?.warehouse?.id
           if (!approved || !warehouse || !isSame || warehouse.reportedAt) return false
@@ -100,8 +100,7 @@ export const createRunFailure = (dependencies: Dependencies) => {
           if (plan.status !== 'running' && !plan.cua) return false
           if (plan.status === 'running') breakOffPlan(plan)
           warehouse.reportedAt = new Date().toISOString()
-          const run = { kind: 'run', runId, goal: runGoal(plan) } as const
-          remember({ ...run, outcome, summary: stepRundown(plan) })
+          remember(runTurn(plan, { outcome, summary: stepRundown(plan) }))
           // Before it is saved, which a full disk may not allow for long.
           if (isFirstTry) emitPlan(plan)
           return true

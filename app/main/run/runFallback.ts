@@ -1,8 +1,8 @@
 import type { AgentStep } from '../../shared/records/agentStep'
 import { runAgentLoop } from '../fallback/agentLoop'
 import { runApprovedActions } from '../fallback/agentLoop/runApprovedActions'
+import { goalOf } from '../state/memory/conversationMemory'
 import type { Driving } from './driving'
-import { goalOf } from './planCard'
 import type { RunCtx } from './runCtx'
 
 /** Drives a plan with computer use switched off. The desktop is the user's again when the step is over. */

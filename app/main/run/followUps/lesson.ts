@@ -1,7 +1,6 @@
 import { LessonSchema } from '../../planner/schemas'
 import { summarizeError } from '../../state/debugLog'
-import { stepRundown } from '../../state/memory/conversationMemory'
-import { goalOf } from '../planCard'
+import { goalOf, stepRundown } from '../../state/memory/conversationMemory'
 import type { RunCtx } from '../runCtx'
 
 /** How a run has failed, and what is known of why. */

@@ -1,6 +1,6 @@
 import { blockPlan } from '../../computerUse/loop/endings/blockPlan'
 import type { StuckReason } from '../../computerUse/loop/segmentResult'
-import { stepRundown } from '../../state/memory/conversationMemory'
+import { goalOf, stepRundown } from '../../state/memory/conversationMemory'
 import { savePlan } from '../../state/savePlan'
 import type { RunCtx } from '../runCtx'
 
@@ -39,7 +39,7 @@ export const endStuckRun = async (
     entry: {
       kind: 'run',
       runId: plan?.runId ?? null,
-      goal: plan?.userGoal || plan?.goal || '',
+      goal: plan ? goalOf(plan) : '',
       outcome: 'stalled',
       summary: blocker || (plan ? stepRundown(plan) : 'Stuck without a recap.'),
     },

@@ -1,5 +1,5 @@
 import type { Plan } from '../../../../shared/records/plan'
-import { historyText } from '../../../state/memory/conversationMemory'
+import { goalOf, historyText } from '../../../state/memory/conversationMemory'
 import type { Drive } from '../drive'
 import { deedsText } from './deeds'
 import type { Look } from './view'
@@ -16,9 +16,9 @@ export const startAfresh = async (
   { picture }: Look,
   { note, replyOnly }: Opening = {},
 ) => {
-  const { goal, userGoal, steps, amendments, runNotes, handoff } = plan
+  const { goal, steps, amendments, runNotes, handoff } = plan
   await talk.start({
-    goal: userGoal || goal,
+    goal: goalOf(plan),
     plannerGoal: goal,
     steps,
     history: historyText(chat),

@@ -4,6 +4,7 @@ import { indexText, schemasText } from '../../../connections/promptBlocks'
 import { projectInfo } from '../../../projects/projectNames'
 import { buildProjectRegistry } from '../../../projects/projectRegistry'
 import type { ProjectsCache } from '../../../projects/projectsCache'
+import { goalOf } from '../../../state/memory/conversationMemory'
 import type { CuaDriverOptions } from '../../computerUseDriver'
 import type { RunContext } from '../runContext'
 import type { Knowledge } from '../segment'
@@ -28,7 +29,7 @@ export const readBriefing = async (
       userMemory?.memoryText(owner),
       userMemory?.list(owner),
       credentials?.namesText(owner),
-      lessons?.lessonsText(owner, plan.userGoal || plan.goal),
+      lessons?.lessonsText(owner, goalOf(plan)),
       connectors &&
         unlessStopped(runSignal(), connectors.forRun({ owner, cache, projectId, offScreen })),
       preloadSkills({ ...context, plan, projectId }),
