@@ -12,8 +12,9 @@ import { createQueues } from '../state/files/queues'
 import type { Settings } from '../state/settings'
 import type { RunAgentStep } from './agentStep'
 import type { Driving } from './driving'
+import type { CloseFailedRun } from './failure/closeFailedRun'
+import type { ExplainFailure } from './failure/explainFailure'
 import type { RunCtx } from './runCtx'
-import type { RunFailure } from './runFailure'
 
 const CARD_KINDS = ['needsPlanApproval', 'needsApproval', 'planningStopped']
 
@@ -22,7 +23,8 @@ type Dependencies = {
   runStop: Pick<RunStop, 'beginRun'>
   driving: Pick<Driving, 'begin' | 'end'>
   overlay: Pick<OverlayController, 'clearPlan'>
-  failure: RunFailure
+  explainFailure: ExplainFailure
+  closeFailedRun: CloseFailedRun
   account: Pick<VelmoAccount, 'noteOutOfCredits'>
   scheduler: Pick<Scheduler, 'noteRunStarted' | 'noteRunResult'>
   tray: Pick<TrayController, 'setState'>
@@ -36,9 +38,9 @@ export type StepFunnel = ReturnType<typeof createStepFunnel>
 
 /** Takes the steps that pages ask for, one after another. Whatever happens in one, it is answered. */
 export const createStepFunnel = (dependencies: Dependencies) => {
-  const { runAgentStep, runStop, driving, failure, scheduler, tray, settings, storage } =
-    dependencies
-  const { account, overlay, sweepInterruptedRuns, debug } = dependencies
+  const { runAgentStep, explainFailure, closeFailedRun, sweepInterruptedRuns } = dependencies
+  const { runStop, driving, scheduler, account, settings, storage } = dependencies
+  const { overlay, tray, debug } = dependencies
   const inTurn = createQueues()
   /** Those that have not been answered yet. */
   let steps = 0
@@ -73,12 +75,8 @@ export const createStepFunnel = (dependencies: Dependencies) => {
     settingsState: NonSecretSettings,
   ): Promise<Ending> => {
     const scheduled = Boolean(scheduledTaskId)
-    const { account, ...told } = await failure.explainRunFailure(error, {
-      settingsState,
-      scheduled,
-    })
-    const failed = { conversationId, settingsState }
-    await attempt(() => failure.reportThrownRun(error, failed, account))
+    const { account, ...told } = await explainFailure(error, { settingsState, scheduled })
+    await attempt(() => closeFailedRun(error, { conversationId, settingsState, account }))
     const isStopped = isStop(error)
     return {
       result: { ok: false, ...told, ...(isStopped && { errorCode: 'stopped' }) },
