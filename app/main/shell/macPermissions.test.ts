@@ -7,7 +7,7 @@ import { temporaryFolder } from '../../testing/temporaryFolder'
 import { waitUntil } from '../../testing/waitUntil'
 import type { Platform } from '../platform/platform'
 import { createMacPermissions } from './macPermissions'
-import { reopenBundle } from './reopenBundle'
+import { reopenBundle } from './macPermissions/reopenBundle'
 
 const BUNDLE = '/Applications/VelmoLink.app'
 

@@ -4,8 +4,8 @@ import type { MacPermissions } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { thisProcess } from '../state/diagnostics/launchOrigin'
-import { checkoutHints, permissionHints } from './permissionHints'
-import { reopenBundle } from './reopenBundle'
+import { checkoutHints, permissionHints } from './macPermissions/permissionHints'
+import { reopenBundle } from './macPermissions/reopenBundle'
 
 /** Of System Settings, and of what it was before. */
 const SETTINGS_ADDRESSES = [

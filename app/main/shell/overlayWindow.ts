@@ -8,10 +8,10 @@ import type { Point, Rectangle } from '../platform/desktop'
 import type { OverlayWindow } from '../platform/overlayWindows'
 import type { Platform } from '../platform/platform'
 import type { Debug } from '../state/debugLog'
-import { openOverlay } from './openOverlay'
-import { fitBounds } from './overlayGeometry'
-import { createOverlayPlace } from './overlayPlace'
-import { NO_RUN, nextRunState, type TurnDetails } from './overlayTurn'
+import { openOverlay } from './overlayWindow/openOverlay'
+import { fitBounds } from './overlayWindow/overlayGeometry'
+import { createOverlayPlace } from './overlayWindow/overlayPlace'
+import { NO_RUN, nextRunState, type TurnDetails } from './overlayWindow/overlayTurn'
 
 const SAVE_MS = 400
 

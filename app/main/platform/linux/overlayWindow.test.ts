@@ -4,7 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { startPlatform } from '../../../testing/platform'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
 import { actUntil, waitUntil } from '../../../testing/waitUntil'
-import { openOverlay } from '../../shell/openOverlay'
+import { openOverlay } from '../../shell/overlayWindow/openOverlay'
 
 const { desktop, platform, openWindow, openPage, end } = await startPlatform()
 afterAll(end)

@@ -1,4 +1,4 @@
-import { type OverlayRunState, TURN_STATES } from '../../shared/records/overlayRunState'
+import { type OverlayRunState, TURN_STATES } from '../../../shared/records/overlayRunState'
 
 export type TurnDetails = Partial<
   Pick<OverlayRunState, 'stopHotkey' | 'resumeAt' | 'timeoutMs' | 'composing'>

@@ -1,4 +1,4 @@
-import type { Display, Point, Rectangle } from '../platform/desktop'
+import type { Display, Point, Rectangle } from '../../platform/desktop'
 
 /** The overlay's lengths, for a screen on which each pixel of a page takes so many. */
 export const overlayLengths = (scale: number) => ({
