@@ -1,4 +1,4 @@
-export type ReleaseChannel = 'prod' | 'dev'
+type ReleaseChannel = 'prod' | 'dev'
 type Flavour = {
   appId: string
   /** Names the data folder, the entry in the system's key store and the single-instance lock. */

@@ -7,7 +7,7 @@ import type { Settings } from '../state/settings'
 /** A service that says nothing must not hold up all that waits behind the call. */
 const CALL_TIMEOUT_MS = 60_000
 
-export type ServiceAnswer = { ok: true; json: unknown } | ServiceFailure
+type ServiceAnswer = { ok: true; json: unknown } | ServiceFailure
 
 export const NOT_SIGNED_IN = { ok: false, error: 'Not signed in.' } as const
 
@@ -63,7 +63,7 @@ type ServiceRequest = Limits & {
   route: string
   body?: object
 }
-export type ServiceReply = { status: number; json: unknown }
+type ServiceReply = { status: number; json: unknown }
 
 /** One request to the service and its reply, whatever that says. Fails when none came. */
 export const sendToService = async (request: ServiceRequest): Promise<ServiceReply> => {

@@ -17,7 +17,7 @@ type Dependencies = GateDependencies & {
   probeScreen: () => Promise<Uint8Array | null>
 }
 
-export type CuaBatchResult =
+type CuaBatchResult =
   | { ok: true; log: string[] }
   | {
       ok: false

@@ -19,7 +19,7 @@ const CHANGED_BY = 24
 const CHANGED_SHARE = 0.001
 
 export type SettleSpan = { floorMs: number; ceilingMs: number }
-export type SettlePlan = SettleSpan & { actions: InputAction[] }
+type SettlePlan = SettleSpan & { actions: InputAction[] }
 
 type Dependencies = {
   /** Takes a small picture of the screen, as a bitmap, or answers null when there is none. */

@@ -17,8 +17,8 @@ type Entry = {
   auth_help?: string | null
 }
 /** The user's own connections, as they are saved. */
-export type PersonalApi = Entry & { base_url: string; spec: unknown }
-export type PersonalMcp = Entry & { url: string; tools: unknown }
+type PersonalApi = Entry & { base_url: string; spec: unknown }
+type PersonalMcp = Entry & { url: string; tools: unknown }
 
 type OfProject = Pick<ConnectionBase, 'key' | 'access' | 'projectId'>
 

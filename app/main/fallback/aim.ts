@@ -21,8 +21,8 @@ export type AimRequest = Wanted &
   Capture &
   Pick<ModelRequest, 'apiKey'> & { settingsState: VisionSettings }
 /** A point of the capture, and the cells in which it was found. */
-export type Aimed = { ok: true; point: Point; subCell: string } & SearchedBlock
-export type AimMiss = { ok: false; error: string; vetoes: SearchedBlock[] }
+type Aimed = { ok: true; point: Point; subCell: string } & SearchedBlock
+type AimMiss = { ok: false; error: string; vetoes: SearchedBlock[] }
 type Where = CoarsePicture['where']
 type SearchedBlock = { cell: string; where: Where; blockRect: Rectangle }
 type Question = { system: string; userText: string }

@@ -24,7 +24,7 @@ type Question = Pick<ModelRequest, 'settingsState' | 'apiKey' | 'modelOverride'>
 }
 type Dependencies = { callModel: CallModel; log: (line: string) => void }
 /** A cell of the picture, or null when the target is not in it. */
-export type GridAnswer = { ok: true; cell: Cell | null } | { ok: false; error: string }
+type GridAnswer = { ok: true; cell: Cell | null } | { ok: false; error: string }
 
 /** Asks a model for the cell that holds a target, and once more when its answer is none. */
 export const createRequestGridPass =

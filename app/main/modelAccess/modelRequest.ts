@@ -28,7 +28,7 @@ export type ModelPost = {
   timeoutMs?: number
 }
 /** `json` is null when the body was something else, such as the page of a proxy. */
-export type ModelReply = { res: Response; json: unknown }
+type ModelReply = { res: Response; json: unknown }
 export type PostModelRequest = (post: ModelPost) => Promise<ModelReply>
 
 type Dependencies = {

@@ -8,7 +8,7 @@ import { type LiveRouteAnswer, LiveRouteSchema, type RouteAnswer, RouteSchema } 
 export const FAST_MODEL = 'fast'
 
 /** What a new message needs. Chat is answered already. */
-export type Route =
+type Route =
   { mode: 'chat'; reply: string } | { mode: Exclude<RouteAnswer['mode'], 'chat'>; reply: null }
 /** What a message means to the work that is under way. */
 export type LiveMode = LiveRouteAnswer['mode']

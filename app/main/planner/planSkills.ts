@@ -29,7 +29,7 @@ export type SkillHit = {
   attachable: boolean
 }
 
-export type SkillSelection = Pick<Plan, 'skills' | 'listedSkills' | 'skillQuery'>
+type SkillSelection = Pick<Plan, 'skills' | 'listedSkills' | 'skillQuery'>
 type Request = {
   /** How many saved skills the user has. */
   skillCount: number

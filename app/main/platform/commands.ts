@@ -12,7 +12,7 @@ const MOST_OUTPUT_BYTES = 256 * 1024 * 1024
 export type CommandResult =
   { ok: true; error: null; stdout: string } | { ok: false; error: CommandError; stdout: string }
 /** The code is the exit code, or a text such as "ENOENT" for a program that did not start. */
-export type CommandError = { message: string; code?: number | string | null }
+type CommandError = { message: string; code?: number | string | null }
 export type Exec = (
   command: string,
   args: string[],

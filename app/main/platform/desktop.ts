@@ -36,7 +36,7 @@ export interface Screenshots {
   thumbnail(display: Display, size: Size): Promise<Buffer | null>
 }
 /** In physical pixels. */
-export type CapturedDisplay = { name: string; left: number; top: number } & Size
+type CapturedDisplay = { name: string; left: number; top: number } & Size
 
 export interface ImageService {
   /** Each answers an empty image for what it cannot read. */

@@ -14,7 +14,7 @@ const CacheSchema = z.object({
   syncedAt: z.string(),
   rows: z.array(ScheduledTaskSchema),
 })
-export type SchedulesCache = z.infer<typeof CacheSchema>
+type SchedulesCache = z.infer<typeof CacheSchema>
 
 type Dependencies = Pick<Clock, 'now'> & { userDataPath: string; debug?: Debug }
 

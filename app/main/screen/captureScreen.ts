@@ -14,7 +14,7 @@ import {
 } from './screenshotGeometry'
 
 /** What a capture needs to know of its display. */
-export type DisplayInfo = {
+type DisplayInfo = {
   display: Display
   /** Where the pointer finds it. */
   physicalBounds: Rectangle

@@ -74,7 +74,7 @@ const hasPhysicalPlace = (geometry: ScreenshotGeometry) => {
   return !isSameSize(source, screen) || physicalBoundsX !== boundsX || physicalBoundsY !== boundsY
 }
 
-export type CoordinateDiagnostics = ReturnType<typeof buildCoordinateDiagnostics>
+type CoordinateDiagnostics = ReturnType<typeof buildCoordinateDiagnostics>
 
 /** All sizes, ratios and positions of a screenshot side by side, for the log. */
 export const buildCoordinateDiagnostics = ({

@@ -5,7 +5,7 @@ import { roundHalfUp } from './roundHalfUp'
 import type { ScreenshotGeometry } from './screenshotGeometry'
 
 /** Here the display's size and corner are in the units that the pointer moves in. */
-export type PointerGeometry = ScreenshotGeometry & {
+type PointerGeometry = ScreenshotGeometry & {
   mouseSpaceKind: MouseSpace['kind']
   /** As they were before, where the pointer has units of its own. */
   logicalScreenWidth?: number

@@ -27,10 +27,7 @@ type Request = Pick<VisionRequest, 'settingsState' | 'apiKey'> &
     /** Answers a new picture of the screen. */
     refreshImageDataUrl: () => Promise<string>
   }
-export type ClickConfirmation = (
-  | { ok: true; confirmMethod: string }
-  | { ok: false; error: string }
-) & {
+type ClickConfirmation = ({ ok: true; confirmMethod: string } | { ok: false; error: string }) & {
   /** Where a model sees the pointer, when it was asked. */
   cursorCell?: string | null
   cursorCellMeasured?: string | null

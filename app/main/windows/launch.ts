@@ -10,7 +10,7 @@ import { holdsWordsOf, isSameApplication } from './foregroundCheck'
 /** Windows alone takes over 15 s when it is busy, for PowerShell's start and the list of applications. */
 const LAUNCH_TIMEOUT_MS = 30_000
 
-export type LaunchResult = { ok: true } | { ok: false; notFound: boolean; error: string }
+type LaunchResult = { ok: true } | { ok: false; notFound: boolean; error: string }
 type Dependencies = { assertTurn: () => void; exec?: Exec; platform?: string }
 
 /** Starts applications by the names under which the system lists them. */

@@ -11,7 +11,7 @@ const MAC_MOVE_OFFSET = 24
 export type WorkArea = { work?: Rectangle | null; physicalWork?: Rectangle | null }
 type PlacedWindow = Partial<Pick<WindowInfo, 'id' | 'pid' | 'bounds'>>
 /** It has moved when it was on another display before. */
-export type Placement = { ok: boolean; moved?: boolean }
+type Placement = { ok: boolean; moved?: boolean }
 
 type Dependencies = Pick<Activation, 'focusForegroundApp'> & {
   assertTurn: () => void

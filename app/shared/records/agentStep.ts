@@ -85,7 +85,7 @@ export type PausedPlanning = {
 }
 export type PauseCard = { kind: 'needsApproval'; actions: HeldAction[] } & PauseFields
 /** What the run waits for. Where there are several, the page asks for the first of them. */
-export type PauseFields = {
+type PauseFields = {
   credentialDestination?: CredentialDestination
   credentialRequest?: { service: string }
   userActionRequest?: { action: string; choices?: string[] }

@@ -3,7 +3,7 @@ import { bearer, isAccepted, sendToService } from '../serviceCall'
 
 export type SendResult = { ok: true } | SendFailure
 /** It has a status when the service has answered. */
-export type SendFailure = { ok: false; status?: number; error: string }
+type SendFailure = { ok: false; status?: number; error: string }
 
 type Message = {
   base: string

@@ -22,7 +22,7 @@ export type ComputerBlock = {
   /** The region to look at more closely, in pixels of the capture. */
   zoomRect: Rectangle | null
 }
-export type AnthropicResponse = NormalizedResponse & {
+type AnthropicResponse = NormalizedResponse & {
   computerCall: (ComputerCall & { blocks: ComputerBlock[] }) | null
   /** Tools that there are not. */
   unknownCalls: string[]

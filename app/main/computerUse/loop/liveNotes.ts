@@ -1,4 +1,5 @@
-import type { Drive } from './drive'
+import type { Talk } from './model/talk'
+import type { Segment } from './segment'
 
 /** What the user writes to a run while it drives. */
 export type LiveNote = { text: string; mode: 'steer' | 'ask' | 'stop' }
@@ -14,7 +15,7 @@ export const takeLiveNotes = async ({
   emitMessage,
   addLine,
   debug,
-}: Drive) => {
+}: Segment & { liveNotes: LiveNotes; talk: Pick<Talk, 'keepUnheard'> }) => {
   const notes = liveNotes.take()
   if (notes.length === 0) return
   for (const { text, mode } of notes) {

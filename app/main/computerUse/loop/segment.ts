@@ -52,7 +52,7 @@ export type Progress = {
 }
 
 /** Where keys would go. */
-export type Focus = {
+type Focus = {
   /** The application that the run has last opened or brought to the front. */
   activeApp: string | null
   /** The last action was a click, so that a field of the run's own choice has the keyboard. */

@@ -11,7 +11,7 @@ import { createLabelAddresses } from './labelAddresses'
 const LOGGED_ERROR_CHARS = 200
 
 /** `ok` tells whether the desktop did it. */
-export type OsToolAnswer = { output: string; ok: boolean }
+type OsToolAnswer = { output: string; ok: boolean }
 
 type Parts = Pick<
   Segment,

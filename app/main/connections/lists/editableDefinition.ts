@@ -13,7 +13,7 @@ import type { Account, ConnectionLists } from './connectionLists'
 type Answer =
   ({ ok: true } & ConnectorDefinition) | { ok: false; error: string; status?: number | null }
 
-export type ReadProjectConnector = (
+type ReadProjectConnector = (
   kind: ListedConnection['kind'],
   id: string,
 ) => Promise<{ ok: true; row: Record<string, unknown> } | ServiceFailure>

@@ -11,7 +11,7 @@ type Definitions = {
   apis: { api_id: string; api_spec?: unknown }[]
   mcp_servers: { mcp_server_id: string; mcp_server_tools?: unknown }[]
 }
-export type ReadConnectors = (wanted: {
+type ReadConnectors = (wanted: {
   api_ids: string[]
   mcp_server_ids: string[]
 }) => Promise<({ ok: true } & Definitions) | ServiceFailure>

@@ -22,7 +22,7 @@ type Turn = {
   lastClick?: Point
 }
 /** What a turn leaves to the next one, unless the run ends with it. */
-export type Applied =
+type Applied =
   | { result: AgentStepResult }
   | {
       result?: undefined

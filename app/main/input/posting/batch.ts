@@ -5,7 +5,7 @@ const ACTIONS_TO_WAIT_FOR = ['clickAt', 'click', 'keyTap', 'typeText']
 const LONG_ENOUGH_MS = 400
 
 /** What is carried out, and the place in the caller's list of the action that it came from. */
-export type Step = { action: InputAction; index: number }
+type Step = { action: InputAction; index: number }
 
 export const planSteps = (
   actions: InputAction[],

@@ -12,7 +12,7 @@ export const overlayLengths = (scale: number) => ({
   /** What must be on a display of the window's title bar, so that it can be dragged. */
   grip: { width: 40 * scale, height: 20 * scale },
 })
-export type OverlayLengths = ReturnType<typeof overlayLengths>
+type OverlayLengths = ReturnType<typeof overlayLengths>
 
 /** Where the window is if it can be dragged from there, or else in the corner of the display. */
 export const placeOnDisplay = (

@@ -3,8 +3,8 @@ import { noteApp } from '../../../account/reports/velmoRunReport'
 import { summarizeError } from '../../../state/debugLog'
 import { resolveBrowser } from '../../../windows/browsers'
 import { advanceStep } from '../../tools/markStepDone'
-import type { Drive } from '../drive'
 import type { OperationResult, RunContext } from '../runContext'
+import type { Segment } from '../segment'
 
 const LAUNCH_ETA_SECONDS = 6
 const SHOWN_ERROR_CHARS = 200
@@ -45,8 +45,8 @@ export const preLaunchApp = async (
 }
 
 /** What the model is told of the launch before its first look. */
-export const notePreLaunch = (drive: Drive, launch: PreLaunch) => {
-  const { plan, focus, addLine } = drive
+export const notePreLaunch = (segment: Segment, launch: PreLaunch) => {
+  const { plan, focus, addLine } = segment
   const { app, ok } = launch
   plan.launched = { app, ok, matched: ok && launch.matched }
   if (!launch.ok) {
@@ -66,7 +66,7 @@ export const notePreLaunch = (drive: Drive, launch: PreLaunch) => {
   addLine({ kind: 'tool', label: `Opened ${app} before the first look`, status: 'done' })
   const isStepDone =
     launch.matched && plan.firstStepIsLaunch && plan.steps.length > 1 && plan.currentIndex === 0
-  if (isStepDone) advanceStep(drive, 1)
+  if (isStepDone) advanceStep(segment, 1)
   const where = launch.matched
     ? ' and is in front: do not call launchApp for it; continue from what the screenshot shows.'
     : ' (its window may still be coming to the front): do not call launchApp for it; continue from what the screenshot shows.'

@@ -39,7 +39,7 @@ export const startGtk = () => {
 export const connect = (object: unknown, signal: string, listener: SignalListener, number = 0) =>
   connectSignal(object, signal, listener, number, null, 0)
 
-export type SignalListener = ReturnType<typeof createListener>
+type SignalListener = ReturnType<typeof createListener>
 export const createListener = (listen: (object: unknown, first: number, second: number) => void) =>
   koffi.register(listen, 'SignalListener*')
 

@@ -32,7 +32,7 @@ const FILLING = [
 ] as const
 
 /** How a window was left. Without a place it goes where the window manager puts it. */
-export type Look = {
+type Look = {
   bounds?: Rectangle
   /** Its bounds when it fills nothing. */
   place?: Rectangle

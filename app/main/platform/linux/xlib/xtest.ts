@@ -23,7 +23,7 @@ const KEYBOARD = 3
 
 const SAME_SCREEN = -1
 
-export type Direction = 'down' | 'up'
+type Direction = 'down' | 'up'
 
 // Each is done when it returns. The server can wait before it does so.
 export const postMove = (x: number, y: number) =>
