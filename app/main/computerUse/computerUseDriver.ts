@@ -5,7 +5,7 @@ import type { PostModelRequest } from '../modelAccess/modelRequest'
 import type { Capture } from '../modelAccess/modelView'
 import type { Size } from '../platform/desktop'
 import type { Debug } from '../state/debugLog'
-import type { ControlToolOptions } from './controlTools'
+import type { ControlToolOptions } from './controlToolTexts'
 
 /**
  * One conversation with a model that uses the computer, whatever the provider's protocol. Each call answers the

@@ -7,7 +7,7 @@ import {
   CONTROL_TOOLS,
   type ControlToolOptions,
   REQUEST_CREDENTIAL_VAULT_SUFFIX,
-} from './controlTools'
+} from './controlToolTexts'
 
 /** Operations of the system that a model should not do by hand, in the order in which it is offered them. */
 export const CUA_TOOL_DESCRIPTIONS = {

@@ -1,6 +1,6 @@
 import { shortLine } from '../../shared/oneLine'
 import type { Connection, ListedConnection, OperationSummary } from './connection'
-import { SUMMARY_MAX } from './definitions'
+import { SUMMARY_MAX } from './definitionLimits'
 import { resolveConnection, resolveOperation } from './findConnection'
 import { MAX_SCHEMA_CHARS, schemaText } from './operationInputs'
 

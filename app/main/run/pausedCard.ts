@@ -1,5 +1,5 @@
 import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
-import type { RunState } from '../../shared/records/runState'
+import type { RunStage } from '../../shared/records/runStage'
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
 import { blockPlan } from '../computerUse/loop/endings/blockPlan'
 import { addActivity, currentStep } from '../computerUse/loop/stepLines'
@@ -12,7 +12,7 @@ import { trimmed } from './planning/planGoal'
 import type { ReportTerminal } from './reportTerminal'
 import type { RunCtx } from './runCtx'
 
-type PausedState = Extract<RunState, { status: 'awaiting_approval' }>
+type PausedState = Extract<RunStage, { status: 'awaiting_approval' }>
 
 const DECISIONS = ['once', 'always', 'screen', 'key']
 

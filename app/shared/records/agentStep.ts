@@ -1,6 +1,6 @@
 import type { RunOutcome } from './conversation'
 import type { Plan } from './plan'
-import type { ConnectorApproval, CredentialDestination } from './runState'
+import type { ConnectorApproval, CredentialDestination } from './runStage'
 
 /** What a page asks of the agent in one chat: a goal, or the answer to the card on which the last step ended. */
 export type AgentStep = { conversationId: string } & Partial<Goal & PlanAnswer & PauseAnswer>

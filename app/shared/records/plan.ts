@@ -1,7 +1,7 @@
 import type { RunCategory } from '../runCategories'
 import type { PendingFacts } from './pendingFacts'
 import type { RunReport } from './runReport'
-import type { RunState } from './runState'
+import type { RunStage } from './runStage'
 
 /** A goal, the steps towards it, and how far its run has come. Each chat keeps its latest one. */
 export type Plan = {
@@ -32,7 +32,7 @@ export type Plan = {
 /** What is added as the run goes on. */
 type RunProgress = {
   reframed: true
-  cua: RunState | null
+  cua: RunStage | null
   /** What the user said while the run went on. */
   runNotes: string[]
   /** Operations of connections that the user wants done on the screen. */

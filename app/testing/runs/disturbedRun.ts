@@ -1,5 +1,5 @@
 import type { PlanStep } from '../../shared/records/plan'
-import type { RunState } from '../../shared/records/runState'
+import type { RunStage } from '../../shared/records/runStage'
 import { examplePlan } from '../examplePlan'
 import { startModelService } from '../modelService'
 import { type Disturbance, startDisturbedProgram, type World } from './disturbedProgram'
@@ -91,7 +91,7 @@ export const disturbRun = async (options: Options) => {
 }
 
 /** As the user would, and the agent step writes it down. */
-const answerCard = (world: World, cua: RunState) => {
+const answerCard = (world: World, cua: RunStage) => {
   const isNote = 'stoppedByUser' in cua && world.disturbance?.what === 'stop, then a note'
   if (isNote && world.note === 'none') {
     world.note = 'taken'

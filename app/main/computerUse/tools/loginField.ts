@@ -1,5 +1,5 @@
 import type { Credential } from '../../../shared/records/credential'
-import type { CredentialDestination } from '../../../shared/records/runState'
+import type { CredentialDestination } from '../../../shared/records/runStage'
 import { normalizePin, pinMatches } from '../../state/credentials'
 import type { Segment } from '../loop/segment'
 

@@ -2,7 +2,7 @@ import { effectOf, isEnabled, shortSummary, textOf } from '../../../shared/defin
 import { isRecord } from '../../../shared/isRecord'
 import { shortLine } from '../../../shared/oneLine'
 import { withoutLineBreaks } from '../../projects/projectNames'
-import { isNestedTooDeeply, SUMMARY_MAX } from '../definitions'
+import { isNestedTooDeeply, SUMMARY_MAX } from '../definitionLimits'
 
 export type ToolOperation = {
   /** The tool's name. */

@@ -5,7 +5,7 @@ import {
 } from '../../../shared/documentedOperations'
 import { isRecord } from '../../../shared/isRecord'
 import { withoutLineBreaks } from '../../projects/projectNames'
-import { isNestedTooDeeply } from '../definitions'
+import { isNestedTooDeeply } from '../definitionLimits'
 
 export type ApiOperation = Omit<DocumentedOperation, 'definition'> & {
   description: string

@@ -1,4 +1,4 @@
-import type { ConnectorApproval } from '../../../../shared/records/runState'
+import type { ConnectorApproval } from '../../../../shared/records/runStage'
 import { connectionHosts } from '../../../connections/address'
 import { opHash } from '../../../connections/calls/opHash'
 import { resolveOperation } from '../../../connections/findConnection'

@@ -1,4 +1,4 @@
-import type { CredentialDestination } from '../../../../shared/records/runState'
+import type { CredentialDestination } from '../../../../shared/records/runStage'
 import { describePin } from '../../../state/credentials'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'

@@ -1,4 +1,4 @@
-import type { PausePayload } from '../../../../shared/records/runState'
+import type { PausePayload } from '../../../../shared/records/runStage'
 import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 

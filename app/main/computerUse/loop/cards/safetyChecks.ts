@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { PendingBatch } from '../../../../shared/records/runState'
+import type { PendingBatch } from '../../../../shared/records/runStage'
 import { CuaActionSchema } from '../../../modelAccess/interfaces/cuaAction'
 import type { ComputerCall } from '../../../modelAccess/interfaces/responsesReply'
 import { mapCuaBatch } from '../../actionMapper'

@@ -1,4 +1,4 @@
-import type { RunState } from '../../../../shared/records/runState'
+import type { RunStage } from '../../../../shared/records/runStage'
 import { connectionAnswered } from '../cards/connection'
 import { windowAllowed } from '../cards/loginWindow'
 import { runApproved } from '../cards/safetyChecks'
@@ -18,7 +18,7 @@ import { notePreLaunch } from './preLaunch'
 
 const FIRST_LOOK_ETA_SECONDS = 6
 
-type PausedState = Extract<RunState, { status: 'awaiting_approval' }>
+type PausedState = Extract<RunStage, { status: 'awaiting_approval' }>
 
 /** Begins the run, or goes on from the answer to its card. Null once the model has replied. */
 export const enterSegment = async (drive: Drive): Promise<SegmentEnd | null> => {
@@ -44,7 +44,7 @@ export const enterSegment = async (drive: Drive): Promise<SegmentEnd | null> => 
   return carryOn(drive, { note: await answerCard(drive, cua), userNote })
 }
 
-const handoffOf = (cua: RunState | null | undefined) => {
+const handoffOf = (cua: RunStage | null | undefined) => {
   if (cua?.status === 'start') return cua.resumeNote
   return cua && 'capContinue' in cua ? recapOf(cua.capContinue.summary) : null
 }

@@ -1,4 +1,4 @@
-import type { RequestPreview } from '../../../../shared/records/runState'
+import type { RequestPreview } from '../../../../shared/records/runStage'
 import { maskKeys } from '../../calls/maskKeys'
 import type { ApiRequest } from './buildApiRequest'
 

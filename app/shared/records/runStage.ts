@@ -1,5 +1,5 @@
 /** Where a run stands between two stretches of driving the desktop. */
-export type RunState =
+export type RunStage =
   | { status: 'start'; resumeNote: string }
   | { status: 'running' | 'done' | 'blocked'; responseId: string | null }
   | ({ status: 'awaiting_approval'; responseId: string | null; userNote?: string } & PausePayload)
