@@ -65,12 +65,18 @@ export const createInputController = ({
   const getMousePos = () => attempt(cursor)
   const getScreenSize = () => attempt(() => getLibrary().getScreenSize())
 
-  const post = createPostingLayer({ getLibrary, monitor, getMousePos, assertTurn, platform })
-  const ownWindows = createOwnWindows({ windowList, isOwnProcess })
-  const tapKey = async (key: string, modifiers?: string[]) => {
-    await ownWindows.assertKeysGoElsewhere()
-    await post.keyTap(key, modifiers)
-  }
+  const { assertKeysGoElsewhere, assertClickGoesElsewhere } = createOwnWindows({
+    windowList,
+    isOwnProcess,
+  })
+  const post = createPostingLayer({
+    getLibrary,
+    monitor,
+    getMousePos,
+    assertTurn,
+    assertKeysGoElsewhere,
+    platform,
+  })
   const moveMouse = async (x: number, y: number) => post.move(x, y)
   const clipboardLease = createClipboardLease({
     clipboard,
@@ -78,12 +84,11 @@ export const createInputController = ({
     wait,
     setTimer,
     // With the Windows key it would open the clipboard's history.
-    postPasteChord: () => tapKey('v', [platform === 'darwin' ? 'command' : 'control']),
+    postPasteChord: () => post.keyTap('v', [platform === 'darwin' ? 'command' : 'control']),
   })
   const performAction = createPerformAction({
     post,
-    tapKey,
-    assertClickGoesElsewhere: ownWindows.assertClickGoesElsewhere,
+    assertClickGoesElsewhere,
     pointer: { moveMouse, wait, getMousePos },
     paste: clipboardLease.paste,
     platform,

@@ -32,8 +32,7 @@ const UNITS_PER_WHEEL_STEP: Partial<Record<string, number>> = {
 }
 
 type Dependencies = {
-  post: Omit<PostingLayer, 'keyTap'>
-  tapKey: PostingLayer['keyTap']
+  post: PostingLayer
   assertClickGoesElsewhere: OwnWindows['assertClickGoesElsewhere']
   pointer: PointerInput
   paste: (text: string, assertTarget?: AssertTarget) => Promise<void>
@@ -51,9 +50,13 @@ export type ActionOptions = SeenScreen & {
 type Click = Pick<Extract<InputAction, { type: 'click' }>, 'button' | 'double' | 'modifiers'>
 
 /** Carries out one action and tells in the log what was done, though never what was typed. */
-export const createPerformAction = (dependencies: Dependencies) => {
-  const { post, tapKey, assertClickGoesElsewhere, pointer, paste, platform } = dependencies
-
+export const createPerformAction = ({
+  post,
+  assertClickGoesElsewhere,
+  pointer,
+  paste,
+  platform,
+}: Dependencies) => {
   const withModifiers = (modifiers: string[] | undefined, use: () => void | Promise<void>) => {
     const keys = normalizeModifiers(modifiers) ?? []
     return whileHeld(post.keyToggle, keys, async () => {
@@ -170,7 +173,7 @@ export const createPerformAction = (dependencies: Dependencies) => {
         if (isStopChord(key, modifiers, platform)) {
           throw new Error('This chord is for the user alone, who stops you with it.')
         }
-        await tapKey(key, modifiers)
+        await post.keyTap(key, modifiers)
         log.push(`keyTap ${key}${heldText({ modifiers })}`)
         break
       }
