@@ -1,4 +1,4 @@
-import { unlessAborted } from '../../platform/untilAborted'
+import { unlessAborted } from '../../platform/unlessAborted'
 import { type McpError, mcpError } from './mcpError'
 import { createMcpRequests, type HeaderSource, type Session } from './mcpRequests'
 

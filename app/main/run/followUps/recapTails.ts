@@ -1,5 +1,5 @@
 import type { Recap } from '../../computerUse/loop/segmentResult'
-import { unlessAborted } from '../../platform/untilAborted'
+import { unlessAborted } from '../../platform/unlessAborted'
 import { summarizeError } from '../../state/debugLog'
 import type { RunCtx } from '../runCtx'
 

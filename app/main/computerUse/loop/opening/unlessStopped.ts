@@ -1,4 +1,4 @@
-import { unlessAborted } from '../../../platform/untilAborted'
+import { unlessAborted } from '../../../platform/unlessAborted'
 
 /** What the service answers, or nothing once the user has stopped the run: it may not answer for a minute. */
 export const unlessStopped = <Answer>(signal: AbortSignal | undefined, answer: Promise<Answer>) =>

@@ -1,5 +1,5 @@
 import { hostOf } from '../../../../shared/address'
-import { unlessAborted } from '../../../platform/untilAborted'
+import { unlessAborted } from '../../../platform/unlessAborted'
 import type { Debug } from '../../../state/debugLog'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import { discover } from './discovery'
