@@ -24,7 +24,7 @@ type Dependencies = {
 /** What the card does on which a chat adds a connection or changes one. */
 export const createConnectionCard = (dependencies: Dependencies) => {
   const { connectors } = dependencies
-  const parts = { ...dependencies, heldSignIns: createHeldSignIns({}) }
+  const parts = { ...dependencies, heldSignIns: createHeldSignIns() }
 
   /** What the user has typed or signed in with on the card is kept only when the card is saved. */
   const fetchTools = async (

@@ -3,5 +3,5 @@ import { Entry } from '@napi-rs/keyring'
 export const KEY_NAME = 'data key'
 
 /** Fails where no keyring answers. The kernel would stand in for it, but forgets everything at shutdown. */
-export const openEntry = (service: string, name = KEY_NAME) =>
-  new Entry(service, name, { linux: { store: 'secret-service' } })
+export const openEntry = (service: string) =>
+  new Entry(service, KEY_NAME, { linux: { store: 'secret-service' } })
