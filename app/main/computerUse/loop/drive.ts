@@ -31,8 +31,6 @@ export type Drive = Segment & {
 /** How often the model was sent back to work in this segment. */
 type Nudges = {
   unfinished: number
-  /** The turn whose reply was the last to break off. */
-  brokenOffAt: number
   savedLogin: number
   verifyAsks: number
   verifyVerdicts: number

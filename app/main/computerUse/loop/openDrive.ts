@@ -48,7 +48,7 @@ export const openDrive = async ({ context, held, ...run }: Options): Promise<Dri
     typeSecret: createTypeSecret(segment),
     waitBackOff: createWaitBackOff(segment),
     stuckWatch: createStuckWatch(segment),
-    nudges: { unfinished: 0, brokenOffAt: -1, savedLogin: 0, verifyAsks: 0, verifyVerdicts: 0 },
+    nudges: { unfinished: 0, savedLogin: 0, verifyAsks: 0, verifyVerdicts: 0 },
   }
 }
 

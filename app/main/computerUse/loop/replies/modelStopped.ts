@@ -41,10 +41,10 @@ export const modelStopped = async (
 }
 
 /** A reply that broke off is no stop of the model: only two in a row are one. */
-const maySendBack = ({ nudges, progress: { turns } }: Drive, isUnfinished: boolean) => {
+const maySendBack = ({ nudges, progress }: Drive, isUnfinished: boolean) => {
   if (!isUnfinished) return nudges.unfinished++ === 0
-  const isFirst = nudges.brokenOffAt !== turns - 1
-  nudges.brokenOffAt = turns
+  const isFirst = progress.brokenOffAt !== progress.turns - 1
+  progress.brokenOffAt = progress.turns
   return isFirst
 }
 
