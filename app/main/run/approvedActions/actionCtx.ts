@@ -6,10 +6,10 @@ import type { InputController } from '../../input/inputController'
 import type { BrowserWindow } from '../../platform/browserWindows'
 import type { Application, Shell } from '../../platform/platform'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
-import type { ForegroundCheck, ForegroundVerdict } from '../../screenPointer/verifyForegroundApp'
-import type { VisionDependencies } from '../../screenPointer/visionTarget'
 import type { Settings } from '../../state/settings'
 import type { WindowManager } from '../../windows/windowManager'
+import type { ForegroundCheck, ForegroundVerdict } from './checks/verifyForegroundApp'
+import type { VisionDependencies } from './checks/visionTarget'
 
 /** What all kinds of actions are done with. */
 export type ActionCtx = ResolveDependencies &

@@ -9,11 +9,11 @@ import { nativeImage } from '../../platform/linux/nativeImage'
 import { createGridOverlay } from '../../screen/gridOverlay'
 import { createImageOps } from '../../screen/imageOps'
 import { geometryFromAttachment, type ScreenshotGeometry } from '../../screen/screenshotGeometry'
-import { createForegroundCheck } from '../../screenPointer/verifyForegroundApp'
 import { createSettings } from '../../state/settings'
 import { createStorage } from '../../state/storage'
 import { createWindowManager } from '../../windows/windowManager'
 import { createApprovedActions } from './approvedActions'
+import { createForegroundCheck } from './checks/verifyForegroundApp'
 
 const USERS_TURN_MS = 5000
 const TAKEN = 'the user takes over'

@@ -1,6 +1,6 @@
-import type { ForegroundCheck, ForegroundVerdict } from '../../screenPointer/verifyForegroundApp'
 import { summarizeError } from '../../state/debugLog'
 import type { ActionCtx, Chat } from './actionCtx'
+import type { ForegroundCheck, ForegroundVerdict } from './checks/verifyForegroundApp'
 
 /** What the user is told that an application takes to come to the front. */
 export const FOREGROUND_SECONDS = 8

@@ -1,6 +1,6 @@
 import type { Point } from '../../platform/desktop'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
-import type { ForegroundVerdict } from '../../screenPointer/verifyForegroundApp'
+import type { ForegroundVerdict } from './checks/verifyForegroundApp'
 
 /** `log` and `error` are for the model. */
 export type ApprovedActionResult = Done | Failed

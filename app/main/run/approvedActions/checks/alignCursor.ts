@@ -1,9 +1,9 @@
-import type { InputController, SeenScreen } from '../input/inputController'
-import { distance } from '../input/mouse'
-import type { Point } from '../platform/desktop'
-import { captureToCellId } from '../screen/cellCoords'
-import { mapCaptureToScreen, mapScreenToCapture } from '../screen/coordinates'
-import type { ScreenshotGeometry } from '../screen/screenshotGeometry'
+import type { InputController, SeenScreen } from '../../../input/inputController'
+import { distance } from '../../../input/mouse'
+import type { Point } from '../../../platform/desktop'
+import { captureToCellId } from '../../../screen/cellCoords'
+import { mapCaptureToScreen, mapScreenToCapture } from '../../../screen/coordinates'
+import type { ScreenshotGeometry } from '../../../screen/screenshotGeometry'
 
 const BETWEEN_MOVES_MS = 50
 const AFTER_MOVES_MS = 80

@@ -1,5 +1,5 @@
-import type { Point } from '../platform/desktop'
-import { aimPointForCell } from '../screen/cellCoords'
+import type { Point } from '../../../platform/desktop'
+import { aimPointForCell } from '../../../screen/cellCoords'
 import {
   alignCursorToCapture,
   measureCursor,
