@@ -4,10 +4,10 @@ import type { UserFact } from '../../../shared/records/userFact'
 import type { Connection } from '../../connections/connection'
 import type { McpSessions } from '../../connections/mcp/toolCalls'
 import type { ProjectRegistry } from '../../projects/projectRegistry'
-import { savePlan } from '../../state/savePlan'
+import { savePlan } from '../../state/plan/savePlan'
+import { addActivity, currentStep, type Line } from '../../state/plan/stepLines'
 import { createPlanWriter } from './planWriter'
 import type { RunContext } from './runContext'
-import { addActivity, currentStep, type Line } from './stepLines'
 
 /** The countdown that the user sees while the model thinks. */
 export const TURN_ETA_SECONDS = 5

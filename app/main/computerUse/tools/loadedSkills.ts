@@ -5,7 +5,7 @@ export const loadedSkillLabel = (name: string) => `Loaded project skill: ${name}
 
 /** Whether the run has read the skill before, in an earlier segment too. */
 export const isSkillLoaded = ({ steps }: Pick<Plan, 'steps'>, name: string) =>
-  steps.some(({ activities }) => activities?.some(({ label }) => label === loadedSkillLabel(name)))
+  steps.some(({ activities }) => activities.some(({ label }) => label === loadedSkillLabel(name)))
 
 /** For the run's report. */
 export const noteSkill = ({ warehouse }: Pick<Plan, 'warehouse'>, skillId: string) => {

@@ -1,8 +1,7 @@
 import type { Plan, StepActivity } from '../../../shared/records/plan'
-import { currentStep } from '../../computerUse/loop/stepLines'
 import { describeAction, describePrimitives } from '../../input/activityLog'
 import { summarizeError } from '../../state/debugLog'
-import { addStepActivities } from '../../state/stepActivities'
+import { addStepActivities, currentStep } from '../../state/plan/stepLines'
 import type { ActionOutcome, LoopChat, LoopCtx } from './loopCtx'
 
 type Action = { type: string }

@@ -8,7 +8,7 @@ import type { OperationResult, RunContext } from '../../computerUse/loop/runCont
 import type { PlanCtx } from '../../planner/planCtx'
 import type { Point } from '../../platform/desktop'
 import { stepRundown } from '../../state/memory/conversationMemory'
-import { savePlan } from '../../state/savePlan'
+import { savePlan } from '../../state/plan/savePlan'
 
 /** What the agent run lends to its loop without computer use. */
 export type LoopCtx = Pick<PlanCtx, 'runStop' | 'captureScreenshot' | 'apiKey'> &

@@ -1,7 +1,7 @@
-import { blockPlan } from '../../computerUse/loop/endings/blockPlan'
 import type { StuckReason } from '../../computerUse/loop/segmentResult'
 import { goalOf, stepRundown } from '../../state/memory/conversationMemory'
-import { savePlan } from '../../state/savePlan'
+import { blockPlan } from '../../state/plan/blockPlan'
+import { savePlan } from '../../state/plan/savePlan'
 import type { RunCtx } from '../runCtx'
 
 /** Why a run got no further, and what its model said of it. */

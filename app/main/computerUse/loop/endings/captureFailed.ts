@@ -1,7 +1,7 @@
 import { stepRundown } from '../../../state/memory/conversationMemory'
+import { blockPlan } from '../../../state/plan/blockPlan'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
-import { blockPlan } from './blockPlan'
 import { recordRunMemory } from './runMemory'
 
 /** Ends the run: no model is asked what to do on a screen that it cannot see. */

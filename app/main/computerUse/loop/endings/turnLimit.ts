@@ -1,8 +1,8 @@
 import { stepRundown } from '../../../state/memory/conversationMemory'
+import { blockPlan } from '../../../state/plan/blockPlan'
 import { askToContinue } from '../cards/stepLimit'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
-import { blockPlan } from './blockPlan'
 import { askForRecap } from './recap'
 import { recordRunMemory } from './runMemory'
 

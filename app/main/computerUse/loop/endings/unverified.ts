@@ -1,8 +1,8 @@
 import { stepRundown } from '../../../state/memory/conversationMemory'
+import { blockPlan } from '../../../state/plan/blockPlan'
 import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 import type { SegmentEnd } from '../segmentResult'
-import { blockPlan } from './blockPlan'
 import { recordRunMemory } from './runMemory'
 
 /** Ends a run whose model has called it done twice, and could not prove it. */

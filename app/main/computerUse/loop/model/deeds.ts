@@ -6,7 +6,7 @@ const DEED = /^(API|MCP) · |^You (did it|answered|signed in)\b/
 /** What must not happen twice, though the screen may not show it: in the order in which it happened. */
 export const deedsOf = ({ steps }: Pick<Plan, 'steps'>) =>
   steps
-    .flatMap(({ activities }) => activities ?? [])
+    .flatMap(({ activities }) => activities)
     .filter(isDeed)
     .map(({ label }) => label.replace(/^You /, 'The user '))
 

@@ -1,6 +1,6 @@
 import type { Plan } from '../../../../shared/records/plan'
 import type { SettingsState } from '../../../../shared/records/settings'
-import { addActivity, currentStep } from '../stepLines'
+import { addActivity, currentStep } from '../../../state/plan/stepLines'
 
 type Settings = Pick<SettingsState, 'provider' | 'model'>
 type Reason = NonNullable<Plan['escalation']>['reason']

@@ -1,4 +1,5 @@
 import type { RunStage } from '../../../../shared/records/runStage'
+import { settleLines } from '../../../state/plan/stepLines'
 import { connectionAnswered } from '../cards/connection'
 import { windowAllowed } from '../cards/loginWindow'
 import { runApproved } from '../cards/safetyChecks'
@@ -12,7 +13,6 @@ import { captureFailed } from '../endings/captureFailed'
 import { waitOutHumanTurn } from '../humanTurn'
 import { startAfresh } from '../model/freshStart'
 import type { SegmentEnd } from '../segmentResult'
-import { settleLines } from '../stepLines'
 import { tellModel } from '../tellModel'
 import { notePreLaunch } from './preLaunch'
 

@@ -1,8 +1,8 @@
 import type { Plan } from '../../../../shared/records/plan'
 import { skillBody } from '../../../projects/skillTexts'
+import { addActivity, currentStep } from '../../../state/plan/stepLines'
 import { isSkillLoaded, loadedSkillLabel, noteSkill } from '../../tools/loadedSkills'
 import type { RunContext } from '../runContext'
-import { addActivity, currentStep } from '../stepLines'
 import { unlessStopped } from './unlessStopped'
 
 const LOGGED_NAME_CHARS = 80

@@ -1,0 +1,34 @@
+import type { Plan, PlanStep, StepActivity } from '../../../shared/records/plan'
+
+export type Line = Pick<StepActivity, 'kind' | 'label' | 'status'>
+
+/** The step that the run is at, or the last one when all are done. */
+export const currentStep = ({ steps, currentIndex }: Pick<Plan, 'steps' | 'currentIndex'>) =>
+  steps[Math.min(currentIndex, steps.length - 1)] as PlanStep
+
+/** For a plan that no longer waits, or has ended: a line that still runs would show so for ever. */
+export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
+  for (const line of steps.flatMap(({ activities }) => activities)) {
+    if (line.status === 'running' || line.status === 'paused') line.status = 'done'
+  }
+}
+
+type Lines = Pick<PlanStep, 'activities'>
+
+/** Tells under a step what happened. */
+export const addActivity = ({ activities }: Lines, line: Line) => {
+  const added = { id: `act_${activities.length}`, ...line }
+  activities.push(added)
+  return added
+}
+
+/** Does so for several, marks a tool that is tried again, and answers the step's last line. */
+export const addStepActivities = (step: Lines, added: Omit<StepActivity, 'id' | 'retry'>[]) => {
+  const { activities } = step
+  for (const line of added) {
+    const isSameTool = ({ kind, label }: StepActivity) => kind === 'tool' && label === line.label
+    const retry = line.kind === 'tool' && activities.some(isSameTool)
+    Object.assign(addActivity(step, line), { retry })
+  }
+  return activities.at(-1)
+}
