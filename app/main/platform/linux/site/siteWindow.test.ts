@@ -198,9 +198,10 @@ test('a page cannot press the keys of the application menu', async () => {
   await desktop.waitForWindow('Home')
   await run(`const key = { key: 'n', code: 'KeyN', ctrlKey: true, bubbles: true }
     document.body.dispatchEvent(new KeyboardEvent('keydown', key))`)
+  const clickInPage = ['getactivewindow', 'mousemove', '--window', '%1', '300', '300', 'click', '1']
   await actUntil(
     'the user can',
-    () => desktop.ask('xdotool', 'key', 'ctrl+n'),
+    () => desktop.ask('xdotool', ...clickInPage, 'key', 'ctrl+n'),
     () => clicks.length > 0,
   )
   expect(clicks).toEqual(['New'])
