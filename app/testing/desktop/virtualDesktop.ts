@@ -64,8 +64,10 @@ export const startVirtualDesktop = async ({
   /** Any number will do but the next free one: while a display restarts, that would become another's. */
   const startDisplay = async (name = `:${randomInt(10_000, 50_000)}`): Promise<ChildProcess> => {
     // Xvfb would begin anew whenever its last client leaves, and lose the one that is just coming.
-    const screen = ['-noreset', '-screen', '0', `${size}x24`, '-nolisten', 'tcp', '-displayfd', '3']
-    const display = run('Xvfb', [name, ...screen], ['pipe'], displayEnv)
+    const screen = ['-noreset', '-screen', '0', `${size}x24`]
+    // On a busy machine, a key of the test that comes up late would be repeated.
+    const others = ['-r', '-nolisten', 'tcp', '-displayfd', '3']
+    const display = run('Xvfb', [name, ...screen, ...others], ['pipe'], displayEnv)
     const isTaken = !(await addressOf(display))
     if (isTaken) return startDisplay()
     env.DISPLAY = name

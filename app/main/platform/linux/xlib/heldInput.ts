@@ -1,6 +1,6 @@
 import koffi from 'koffi'
 import { getConnection } from './connection'
-import { getSyntheticDevices, listUsersKeyboards, postButton, postKey } from './xtest'
+import { getSyntheticDevices, listUsersKeyboards, postButton, postKeys } from './xtest'
 
 const xi = koffi.load('libXi.so.6')
 const openDevice = xi.func('void* XOpenDevice(void*, ulong)')
@@ -30,7 +30,7 @@ export const listUsersKeys = () => listUsersKeyboards().flatMap(({ id }) => read
 /** Lets go of what a program still pressed when it was killed. */
 export const releaseHeldInput = () => {
   const { keys, buttons } = listHeldInput()
-  for (const code of keys) postKey(code, 'up')
+  postKeys(keys.map((code) => [code, 'up']))
   for (const code of buttons) postButton(code, 'up')
 }
 

@@ -24,12 +24,15 @@ const KEYBOARD = 3
 const SAME_SCREEN = -1
 
 type Direction = 'down' | 'up'
+export type KeyChange = [code: number, direction: Direction]
 
 // Each is done when it returns. The server can wait before it does so.
 export const postMove = (x: number, y: number) =>
   post((display) => fakeMove(display, SAME_SCREEN, x, y, 0))
-export const postKey = (code: number, direction: Direction) =>
-  post((display) => fakeKey(display, code, direction === 'down' ? 1 : 0, 0))
+export const postKeys = (changes: KeyChange[]) =>
+  post((display) => {
+    for (const [code, direction] of changes) fakeKey(display, code, direction === 'down' ? 1 : 0, 0)
+  })
 export const postButton = (code: number, direction: Direction) =>
   post((display) => fakeButton(display, code, direction === 'down' ? 1 : 0, 0))
 export const postClicks = (code: number, count: number, pauseMs = 0) =>
