@@ -53,9 +53,12 @@ test.each(['openbox', 'metacity'])(
       )
     }
     const press = async (name: string) => {
-      const button = await (await openOverlay()).getByRole('button', { name }).boundingBox()
-      const { x, y } = await findOverlay()
-      await useMouse('mousemove', x + (button?.x ?? 0) + 9, y + (button?.y ?? 0) + 9, 'click', 1)
+      const button = (await openOverlay()).getByRole('button', { name })
+      const click = async () => {
+        const [{ x, y }, place] = [await findOverlay(), await button.boundingBox()]
+        await useMouse('mousemove', x + (place?.x ?? 0) + 9, y + (place?.y ?? 0) + 9, 'click', 1)
+      }
+      await actUntil(`"${name}" has gone`, click, async () => !(await button.isVisible()))
     }
     const wait = { actions: [{ type: 'wait' as const }] }
 
@@ -67,8 +70,11 @@ test.each(['openbox', 'metacity'])(
         await takeOver()
         const { x, y } = await findOverlay()
         const [grip, there] = [x + 150, x + 150 + 1280]
-        await useMouse('mousemove', grip, y + 20, 'mousedown', 1, 'mousemove', there, y + 20)
-        await waitUntil('it is on the right', async () => (await findOverlay()).x === x + 1280)
+        await actUntil(
+          'it is on the right',
+          () => useMouse('mousemove', grip, y + 20, 'mousedown', 1, 'mousemove', there, y + 20),
+          async () => (await findOverlay()).x === x + 1280,
+        )
         await useMouse('mouseup', 1)
         await placeForm(1580)
         await press('Resume now')
