@@ -214,10 +214,12 @@ test('a key that was held before the card came, or is for what lies over it, ans
       if (repeat && isOnCard) document.title = 'held'
     })
   })
+  await desktop.ask('xset', 'r', 'on')
   await desktop.ask('xdotool', 'keydown', 'Return')
   answer(planCard)
   await expect.poll(() => page.title()).toBe('held')
   await desktop.ask('xdotool', 'keyup', 'Return')
+  await desktop.ask('xset', 'r', 'off')
 
   await page.evaluate(() => document.querySelector<HTMLElement>('#permissionMenu')?.showPopover())
   await press('Escape')

@@ -65,7 +65,7 @@ export const startVirtualDesktop = async ({
   const startDisplay = async (name = `:${randomInt(10_000, 50_000)}`): Promise<ChildProcess> => {
     // Xvfb would begin anew whenever its last client leaves, and lose the one that is just coming.
     const screen = ['-noreset', '-screen', '0', `${size}x24`]
-    // On a busy machine, a key of the test that comes up late would be repeated.
+    // Held keys are repeated only where a test asks for it, or one that comes up late would be.
     const others = ['-r', '-nolisten', 'tcp', '-displayfd', '3']
     const display = run('Xvfb', [name, ...screen, ...others], ['pipe'], displayEnv)
     const isTaken = !(await addressOf(display))
