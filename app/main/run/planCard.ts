@@ -14,8 +14,15 @@ export const createApprovePlan =
     const { plan } = await ctx.storage.getConversation(conversationId)
     if (!plan?.steps?.length) return { ok: false, error: 'No plan to approve.' }
     noteRun(plan)
-    return runApproved(ctx, conversationId, onScreen(plan, offScreen))
+    return runApproved(ctx, conversationId, startedHere(onScreen(plan, offScreen)))
   }
+
+/** A plan may be older than this process. Its run is not, and is not to be closed as one that was left behind. */
+const startedHere = (plan: Plan): Plan => {
+  const { warehouse } = plan
+  if (!warehouse || Date.parse(warehouse.startedAt) >= performance.timeOrigin) return plan
+  return { ...plan, warehouse: { ...warehouse, startedAt: new Date().toISOString() } }
+}
 
 /** The user's no. The plan never ran, so nobody is told of it but later turns of the chat. */
 export const declinePlan = async (
