@@ -165,6 +165,13 @@ test('a step waits for the one before it, whose card is lost with the page', asy
   expect(agent.funnel.isAgentBusy()).toBe(false)
 })
 
+test('a plan that another page has let run is not run again', async () => {
+  const agent = await startAgent({ drive: [markStep(1), 'Done.'] }, { plan })
+  const [first, second] = await Promise.all([agent.step(approve), agent.step(approve)])
+  expect(first).toMatchObject({ kind: 'done' })
+  expect(second).toMatchObject({ ok: false, error: expect.stringContaining('still working') })
+})
+
 test('a schedule hears once how its task went, and starts no task twice', async () => {
   const agent = await startAgent({ plan: () => ({ status: 400, error: 'No' }) })
   const fire = { userText: 'Send it', scheduledTaskId: 'row_1', autonomous: true }

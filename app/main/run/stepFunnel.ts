@@ -128,6 +128,8 @@ export const createStepFunnel = (dependencies: Dependencies) => {
       if (scheduledTaskId && !scheduler.noteRunStarted(scheduledTaskId, fireNonce)) {
         return STOPPED
       }
+      // A page that has opened since may still show a plan that is being changed, or has begun to run.
+      if (step.approvePlan === true && steps > 0) return STILL_WORKING
       steps++
       try {
         return await betweenSteps(() => answerStep(step))
@@ -183,3 +185,8 @@ const cardOf = (result: AgentStepResult) =>
 
 /** Of a task that was begun once more meanwhile, since the page was slow. */
 const STOPPED = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const
+
+const STILL_WORKING = {
+  ok: false,
+  error: 'Velmo is still working on this. Once it is done, look at the chat again.',
+} as const
