@@ -162,6 +162,10 @@ test.each<{ result: AgentStepResult; shows: string }>([
     },
     shows: 'Your turn',
   },
+  {
+    result: { ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true },
+    shows: 'Velmo stopped',
+  },
 ])('everybody can answer "$shows", however long its words are', async ({ result, shows }) => {
   const answer = await begin('Send it')
   answer(result)

@@ -5,12 +5,15 @@ const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 
 /**
  * What keeps some people from using a page as it is now: the rules that it breaks, each with the elements, and the
- * controls that are cut off. In both themes, and at each zoom.
+ * controls that are cut off. In both themes, and at each zoom, in the smallest window.
  */
 export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
   await page.evaluate(axe.source)
   const session = await page.context().newCDPSession(page)
-  const size = await page.evaluate(() => ({ width: innerWidth, height: innerHeight }))
+  const size = await page.evaluate(() => ({
+    width: Math.min(innerWidth, 800),
+    height: Math.min(innerHeight, 652),
+  }))
   const found = new Set<string>()
   // Otherwise a theme would come little by little.
   const features = [{ name: 'prefers-reduced-motion', value: 'reduce' }]

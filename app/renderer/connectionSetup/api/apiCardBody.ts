@@ -51,7 +51,7 @@ export const apiCardBody = (card: ApiCard, acts: Acts) => {
             })
           : nothing
       }
-      <div class="line">
+      <div class="line wraps">
         ${workButton('Try it', acts.tryIt, card.isTrying && 'Trying…')}
         <span class="grow"></span>
         ${targetSelect(acts.targets, card.target, (target) => change({ target }))}

@@ -18,7 +18,7 @@ export const mcpCardBody = (card: McpCard, acts: Acts) => {
   return html`
     <div class="connection">
       ${isAccessOpen ? accessFields(card, change) : nothing}
-      <div class="line">
+      <div class="line wraps">
         ${isAccessOpen ? nothing : connected(card, tools.length, acts)}
         ${card.isSigningIn ? waitingForBrowser(acts) : connectButton(card, acts)}
       </div>

@@ -72,7 +72,7 @@ export const createPermissionCards = (
           <p class="small muted">${description}</p>
           ${needsRestart ? html`<p class="small tone warning">${RESTART_HINT}</p>` : nothing}
         </div>
-        <div class="below line">
+        <div class="below line wraps">
           ${wayOn()} ${button('Open System Settings', () => acts.openSettings(key))}
           ${button('Recheck', () => acts.recheck(key))}
         </div>
