@@ -184,4 +184,5 @@ test('an agent that asks for ever is stopped', async () => {
   await ended
   expect(asked.slice(11)).toEqual([{ declinePlan: true }, 'stop'])
   expect(state.error.value?.text).toBe('Approval loop exceeded safe limit.')
+  expect(state.status.value).toBe('To go on, write what is still to be done.')
 })

@@ -96,7 +96,7 @@ export const createChatTurn = (dependencies: Dependencies) => {
       if (cards > MAX_INLINE_APPROVALS) {
         if (result.kind === 'needsPlanApproval') await invoke(IPC.Agent.Step, decline)
         await invoke(IPC.Tools.Stop)
-        return { error: 'Approval loop exceeded safe limit.' }
+        return LIMIT_REACHED
       }
       const isAutonomous = autonomous || state.settings.value?.autonomousMode
       const decision = await askFor(conversationId, result, Boolean(isAutonomous))
@@ -171,6 +171,12 @@ export const createChatTurn = (dependencies: Dependencies) => {
     if (chat) void untracked(() => askAgain(chat))
   })
   return { runChatTurn }
+}
+
+/** The next turn knows nothing of what was done in this one. */
+const LIMIT_REACHED: Ending = {
+  error: 'Approval loop exceeded safe limit.',
+  status: 'To go on, write what is still to be done.',
 }
 
 type PendingResult = AgentStepResult & Pending
