@@ -7,6 +7,7 @@ import { startVirtualDesktop } from '../../testing/desktop/virtualDesktop'
 import { createMind, type Minds, markStep } from '../../testing/mind'
 import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService'
+import { waitUntil } from '../../testing/waitUntil'
 
 const minds: Minds = {}
 const service = await startVelmoService({ script: createMind(minds) })
@@ -43,9 +44,9 @@ const answer = async (question: string | RegExp, choice: string) => {
 const callTodo = (operation: string, args = {}) => ({
   calls: [{ name: 'callApi', args: { api: 'My connections/Todo', operation, args } }],
 })
-const dropNote = {
-  calls: [{ name: 'callMcpTool', args: { server: 'My connections/Notes', tool: 'drop' } }],
-}
+const callNotes = (tool: string) => ({
+  calls: [{ name: 'callMcpTool', args: { server: 'My connections/Notes', tool } }],
+})
 const remember = (fact: string) => ({ calls: [{ name: 'rememberFact', args: { fact } }] })
 
 test('a run changes only what its user allows, and a key goes to its own host alone', async () => {
@@ -89,7 +90,7 @@ test('a run changes only what its user allows, and a key goes to its own host al
     callTodo('add', { name: 'Bread' }),
     callTodo('add', { title: 'Bread' }),
     callTodo('add', { title: 'Butter' }),
-    dropNote,
+    callNotes('drop'),
   ])
   const key = getPage().getByLabel('Your key')
   await key.waitFor()
@@ -106,7 +107,7 @@ test('a run changes only what its user allows, and a key goes to its own host al
   await button('New chat').click()
   await thread().getByText('Stopped.').waitFor({ state: 'hidden' })
   await run('Tidy my notes', [
-    dropNote,
+    callNotes('drop'),
     remember('Likes rye bread'),
     remember('Uses metric units'),
     markStep(1),
@@ -142,4 +143,45 @@ test('what was answered after a run is not asked again once the program was kill
   expect(await asked.count()).toBe(0)
   const { facts } = await agent.invoke(IPC.Memory.List)
   expect(facts).toMatchObject([{ text: 'Likes rye bread' }])
+})
+
+test('what the user removes while its call is out is neither called again nor asked about', async () => {
+  const calls: unknown[] = []
+  let answerCall = () => {}
+  const isRemoved = new Promise<void>((resolve) => {
+    answerCall = resolve
+  })
+  const todo = await serve(async ({ url }, response) => {
+    calls.push(url)
+    await isRemoved
+    response.end('Buy bread')
+  })
+  const notes = await serve((_, response) => {
+    calls.push('notes')
+    response.end()
+  })
+  const def = { ...todoDraft, api_base_url: todo }
+  await agent.invoke(IPC.Connectors.Save, { type: 'api', def, key: 'marked-key' })
+  const server = { ...notesDraft, mcp_server_url: notes, mcp_server_auth: 'none' }
+  await agent.invoke(IPC.Connectors.Save, { type: 'mcp', def: server })
+
+  await button('New chat').click()
+  const words = 'Bread is all there is to buy.'
+  await run('Read my tasks', [
+    callTodo('list'),
+    callTodo('list'),
+    callNotes('find'),
+    markStep(1),
+    words,
+  ])
+  await waitUntil('the call', () => calls.length > 0)
+  const { connections } = await agent.invoke(IPC.Connectors.List)
+  for (const { id } of connections) await agent.invoke(IPC.Connectors.Remove, { id })
+  answerCall()
+  await thread().getByText(words).waitFor()
+  expect(calls).toEqual(['/tasks'])
+  const told = service.modelRequests.map(({ text }) => text).join()
+  for (const answer of ['Buy bread', 'there is no API', 'there is no MCP server']) {
+    expect(told).toContain(answer)
+  }
 })

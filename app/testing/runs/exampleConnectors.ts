@@ -29,6 +29,7 @@ export const exampleConnectors = (changes: Partial<RunConnectors> = {}): RunConn
   const grants = new Set<string>()
   return {
     forRun: async () => [NOTES],
+    stillThere: async (_owner, connections) => connections,
     call: async ({ op }) => ({
       ok: true,
       label: `Notes.${op.id}`,

@@ -51,7 +51,10 @@ export type RunContext = Pick<
     secureInputPid?: () => Promise<number | null>
     loadProjectsCache?: () => Promise<ProjectsCache | null>
     projectSkills?: Pick<VelmoProjects, 'readSkills' | 'searchSkills'>
-    connectors?: Pick<Connectors, 'forRun' | 'call' | 'preview' | 'hasKey' | 'isGranted' | 'grant'>
+    connectors?: Pick<
+      Connectors,
+      'forRun' | 'stillThere' | 'call' | 'preview' | 'hasKey' | 'isGranted' | 'grant'
+    >
 
     /** In place of the driver that the settings ask for. */
     makeDriver?: (options: CuaDriverOptions) => ComputerUseDriver

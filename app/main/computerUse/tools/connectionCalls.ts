@@ -16,10 +16,10 @@ const WORDS = {
 export const isConnectionCall = ({ name }: Pick<FunctionCall, 'name'>) => Object.hasOwn(WORDS, name)
 
 /** Which operation a model calls, or what is wrong with the call. */
-export const readConnectionCall = (
-  { connections }: Pick<Segment, 'connections'>,
+export const readConnectionCall = async (
+  { owner, connectors, connections }: Pick<Segment, 'owner' | 'connectors' | 'connections'>,
   call: FunctionCall,
-): ConnectionCall | { error: string } => {
+): Promise<ConnectionCall | { error: string }> => {
   const words = WORDS[call.name as keyof typeof WORDS]
   const given = parse(call.arguments)
   if (given === undefined) return { error: "the call's arguments were not valid JSON" }
@@ -28,7 +28,8 @@ export const readConnectionCall = (
   if (args === undefined) return { error: 'args was not a JSON object written as a string' }
   if (!isRecord(args)) return { error: 'args must be a JSON object' }
 
-  const pool = connections.filter(({ kind }) => kind === words.kind)
+  const present = (await connectors?.stillThere(owner, connections)) ?? []
+  const pool = present.filter(({ kind }) => kind === words.kind)
   const name = textOf(asked[words.connection])
   const conn = resolveConnection(pool, name)
   if (!conn) {
@@ -111,8 +112,8 @@ const sizeOf = (bytes: number) => (bytes < 1024 ? `${bytes} B` : `${(bytes / 102
 /** Calls operations of web APIs and MCP servers. */
 export const createConnectionCalls =
   (segment: Parts & Pick<Segment, 'connections'>): ToolHandler =>
-  (call) => {
-    const read = readConnectionCall(segment, call)
+  async (call) => {
+    const read = await readConnectionCall(segment, call)
     if (!('error' in read)) return callConnection(segment, read)
     const label = `${call.name}: ${read.error}`
     segment.addLine({ kind: 'tool', label, status: 'failed' })

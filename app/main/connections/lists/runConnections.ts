@@ -45,6 +45,14 @@ export const createRunConnections = ({ lists, readConnectors, debug }: Dependenc
       .filter(({ ops }) => ops.length > 0)
   }
 
+  /** Those of a run that are still there. The user can remove their own at any time. */
+  const stillThere = async (owner: string, connections: Connection[]) => {
+    const own = await lists.listOwn(owner)
+    return connections.filter(
+      ({ access, ref }) => access !== 'personal' || own.some((known) => known.ref === ref),
+    )
+  }
+
   /** As `listAll` has it, but with all of its operations. */
   const connectionByRef = async ({ ref, ...account }: Account & { ref: string }) => {
     const row = (await lists.listAll(account)).find((connection) => connection.ref === ref)
@@ -55,7 +63,7 @@ export const createRunConnections = ({ lists, readConnectors, debug }: Dependenc
     return connection ? { ...row, ...connection } : null
   }
 
-  return { forRun, connectionByRef }
+  return { forRun, stillThere, connectionByRef }
 }
 
 const inFull = (listed: ListedConnection, { apis, mcp_servers }: Definitions) => {

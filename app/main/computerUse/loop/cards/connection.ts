@@ -23,7 +23,7 @@ export const askForConnection = async (
   calls: FunctionCall[],
 ): Promise<SegmentEnd | null> => {
   for (const call of calls.filter(isConnectionCall)) {
-    const read = readConnectionCall(drive, call)
+    const read = await readConnectionCall(drive, call)
     // The model is told of its error later, and the user need not decide on it.
     if ('error' in read || argsProblems(read.conn, read.op, read.args).length > 0) continue
     const missing = await whatIsMissing(drive, read)
