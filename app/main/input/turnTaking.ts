@@ -66,6 +66,7 @@ export const createTurnTaking = ({
   let announcedResumeAt = 0
   let interruptedAt = 0
   let composing = false
+  let quitting = false
   const waiters: ((turn: 'ai' | 'stopped') => void)[] = []
   const sleepers = new Set<() => void>()
 
@@ -143,8 +144,14 @@ export const createTurnTaking = ({
     changeTo('stopped', { reason: 'stop' })
     return true
   }
+  /** The program quits. The agent is stopped as well, but not by the user. */
+  const quit = () => {
+    quitting = true
+    stop()
+  }
 
   const arm = ({ timeoutMs = quietPeriod } = {}) => {
+    quitting = false
     if (Number.isFinite(timeoutMs) && timeoutMs >= 0) quietPeriod = timeoutMs
     if (state !== 'ai') changeTo('ai', { reason: 'arm' })
   }
@@ -182,6 +189,8 @@ export const createTurnTaking = ({
     compose,
     resumeNow,
     stop,
+    quit,
+    isQuitting: () => quitting,
     whenAiActs,
     /** Null while the agent may act. */
     abortReason: () => (state === 'ai' ? null : state),

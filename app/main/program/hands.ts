@@ -53,7 +53,7 @@ export const createHands = ({
 
   let isClipboardLost = false
   app.on('before-quit', async (event) => {
-    turn.stop()
+    turn.quit()
     if (isClipboardLost || !input.isClipboardBorrowed()) return
     // What the user had copied would end with the program.
     event.preventDefault()

@@ -128,37 +128,43 @@ test.each(['openai', 'anthropic'])(
   },
 )
 
-test('a run that was killed is closed and reported once, though a new goal comes at once', async () => {
-  const minds: Minds = { drive: useEachOnce }
-  const service = await startVelmoService({ script: createMind(minds) })
-  onTestFinished(service.end)
-  const { apiKey, account } = service.createAccount('ann@velmo.test')
-  const agent = await startAgentProgram(platform, {
-    velmoAccountEmail: account.email,
-    velmoBaseUrl: service.address,
-    apiKey,
-  })
-  onTestFinished(agent.end)
-  const page = await openPage('form-killed', USED_ONCE)
-  const chat = await agent.newChat()
-  const goal = { userText: 'Use the form', autonomous: true }
-  const lost = agent.step(chat, goal).catch(() => 'lost')
-  await waitUntil('something was clicked', () => page.evaluate<boolean>('uses()[0] > 0'))
+test.each(['SIGKILL', 'SIGTERM'] as const)(
+  'the run of a program that ends by %s is closed and reported once, though a new goal comes at once',
+  async (signal) => {
+    const minds: Minds = { drive: useEachOnce }
+    const service = await startVelmoService({ script: createMind(minds) })
+    onTestFinished(service.end)
+    const { apiKey, account } = service.createAccount('ann@velmo.test')
+    const agent = await startAgentProgram(platform, {
+      velmoAccountEmail: account.email,
+      velmoBaseUrl: service.address,
+      apiKey,
+    })
+    onTestFinished(agent.end)
+    const page = await openPage(`form-${signal}`, USED_ONCE)
+    const chat = await agent.newChat()
+    const goal = { userText: 'Use the form', autonomous: true }
+    const lost = agent.step(chat, goal).catch(() => 'lost')
+    await waitUntil('something was clicked', () => page.evaluate<boolean>('uses()[0] > 0'))
 
-  const release = service.disturb('POST /api/runs', 'late')
-  await agent.restart()
-  minds.drive = [markStep(1), 'Done.']
-  expect(await lost).toBe('lost')
-  const { plan: killed } = await agent.getChat(chat)
-  expect(await agent.step(chat, goal)).toMatchObject({ kind: 'done' })
-  release()
-  const reportsOf = (id?: string) =>
-    service.requests.flatMap(({ path, body }) =>
-      path === '/api/runs' && body.run_id === id ? body.run_outcome : [],
-    )
-  const { plan, memory } = await agent.getChat(chat)
-  await waitUntil('both are reported', () => reportsOf(plan?.warehouse?.id).length > 0)
-  expect(reportsOf(killed?.warehouse?.id)).toEqual(['interrupted'])
-  expect(memory).toMatchObject([{ outcome: 'interrupted' }, { outcome: 'done' }])
-  expect(plan?.status).toBe('done')
-})
+    const release = service.disturb('POST /api/runs', 'late')
+    const program = agent.getProgram()
+    program.main.kill(signal)
+    await program.ended
+    await agent.restart()
+    minds.drive = [markStep(1), 'Done.']
+    expect(await lost).toBe('lost')
+    const { plan: killed } = await agent.getChat(chat)
+    expect(await agent.step(chat, goal)).toMatchObject({ kind: 'done' })
+    release()
+    const reportsOf = (id?: string) =>
+      service.requests.flatMap(({ path, body }) =>
+        path === '/api/runs' && body.run_id === id ? body.run_outcome : [],
+      )
+    const { plan, memory } = await agent.getChat(chat)
+    await waitUntil('both are reported', () => reportsOf(plan?.warehouse?.id).length > 0)
+    expect(reportsOf(killed?.warehouse?.id)).toEqual(['interrupted'])
+    expect(memory).toMatchObject([{ outcome: 'interrupted' }, { outcome: 'done' }])
+    expect(plan?.status).toBe('done')
+  },
+)

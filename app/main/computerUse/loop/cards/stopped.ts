@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Drive } from '../drive'
 import { takeLiveNotes } from '../liveNotes'
 import { joinLines } from '../model/freshStart'
@@ -7,6 +8,9 @@ import { pauseOnCard } from './pause'
 
 const STOPPED_LABEL = 'Stopped by you - resume to carry on'
 const OUT_OF_CREDITS_LABEL = 'Out of credits - add credits, then Continue'
+
+/** A window may still keep the program from its end. */
+const LONGEST_QUIT_MS = 10_000
 
 const resumeNote = (what: string) =>
   `You are continuing an in-progress run that ${what}. The screen may have changed in the meantime. Look at the current screenshot carefully before acting, continue the plan from where it left off, and do not redo work that is already done.`
@@ -19,8 +23,10 @@ const stopNoteText = (note: string) =>
 
 /** After Stop, and when the account has no credits left. */
 export const pauseStopped = async (drive: Drive): Promise<SegmentEnd> => {
-  const { talk, plan, debug } = drive
+  const { talk, plan, turn, debug } = drive
   await takeLiveNotes(drive)
+  // The next start finds the run under way, and tells what has really ended it.
+  if (turn.isQuitting()) await sleep(LONGEST_QUIT_MS)
   const cut = talk.cut()
   const outOfCredits = cut === 'outOfCredits'
   debug('cua.stoppedPause', { interruptions: plan.interruptions ?? 0, outOfCredits })
