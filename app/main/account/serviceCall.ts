@@ -1,5 +1,13 @@
 import type { ServiceFailure } from '../../shared/records/serviceFailure'
-import { exchange, isSendable, jsonBody, parseAnswer, withoutKeys } from '../platform/webRequest'
+import { SITE_NAME } from '../../shared/releaseChannels'
+import {
+  AnswerTooLong,
+  exchange,
+  isSendable,
+  jsonBody,
+  parseAnswer,
+  withoutKeys,
+} from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
 import type { Settings } from '../state/settings'
@@ -39,7 +47,7 @@ export const createServiceCall = ({ settings, debug }: Dependencies) => {
     const request = { base: serviceBase(settings), headers: bearer(apiKey), method, route, body }
     const answer = await sendToService({ ...request, ...limits }).then(readAnswer, (error) => {
       debug?.('velmoService.noAnswer', { method, ...summarizeError(error) })
-      return NOT_REACHED
+      return error instanceof AnswerTooLong ? TOO_MUCH : NOT_REACHED
     })
     // Whoever signed out, or in as somebody else, meanwhile is not to meet this account again.
     return (await getKey()) === apiKey ? answer : NOT_SIGNED_IN
@@ -48,6 +56,10 @@ export const createServiceCall = ({ settings, debug }: Dependencies) => {
 }
 
 export const NOT_REACHED = { ok: false, transport: true, error: unreachable('VelmoLink') } as const
+
+const TOO_MUCH = failure(
+  `Your VelmoLink account has more in it than can be loaded at once. Delete projects or tasks that you no longer need on ${SITE_NAME}, then try again.`,
+)
 
 export const bearer = (apiKey: string) => ({ authorization: `Bearer ${apiKey}` })
 

@@ -7,6 +7,13 @@ const MAX_ANSWER_BYTES = 32 * 1024 * 1024
 const CONNECT_TIMEOUT_MS = 2000
 setDefaultAutoSelectFamilyAttemptTimeout(CONNECT_TIMEOUT_MS)
 
+/** The server was reached, and would fill the memory. */
+export class AnswerTooLong extends Error {
+  constructor() {
+    super(`The answer is longer than ${MAX_ANSWER_BYTES} B`)
+  }
+}
+
 type HeaderTexts = Record<string, string>
 type WebRequest = Omit<RequestInit, 'redirect'> & {
   headers: HeaderTexts
@@ -57,7 +64,7 @@ async function* upToLimit(body: Response['body']): Chunks {
   let bytes = 0
   for await (const chunk of body ?? []) {
     bytes += chunk.length
-    if (bytes > MAX_ANSWER_BYTES) throw new Error(`The answer is longer than ${MAX_ANSWER_BYTES} B`)
+    if (bytes > MAX_ANSWER_BYTES) throw new AnswerTooLong()
     yield chunk
   }
 }

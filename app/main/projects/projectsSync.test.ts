@@ -88,6 +88,13 @@ test.each([
   expect(await projects.sync()).toMatchObject({ ok: true, projectCount: 1 })
 })
 
+test('an account that is too large to load is not blamed on the connection', async () => {
+  const { service, projects } = await startProjects()
+  service.disturb(SYNC, { page: 'x'.repeat(33 * 1024 * 1024) })
+  const error = expect.stringContaining('Delete projects or tasks')
+  expect(await projects.sync()).toEqual({ ok: false, error })
+})
+
 test('who asks while a sync is out gets its result, and who asks later a new one', async () => {
   const { projects, calls } = await startProjects()
   const [first, second] = await Promise.all([projects.sync(), projects.sync()])
