@@ -72,7 +72,10 @@ test.each(['openbox', 'metacity'])(
         const [grip, there] = [x + 150, x + 150 + 1280]
         await actUntil(
           'it is on the right',
-          () => useMouse('mousemove', grip, y + 20, 'mousedown', 1, 'mousemove', there, y + 20),
+          async () => {
+            await useMouse('mouseup', 1, 'mousemove', grip, y + 20)
+            await useMouse('mousedown', 1, 'mousemove', there, y + 20)
+          },
           async () => (await findOverlay()).x === x + 1280,
         )
         await useMouse('mouseup', 1)

@@ -44,9 +44,11 @@ test('clicks can go through the overlay, after a crash as well, and keys always 
     )
     return ['above', 'beneath'][hit - 1]
   }
-  await waitUntil('it is there', () =>
-    desktop.ask('xdotool', 'search', '--onlyvisible', '--name', '^above$'),
-  )
+  const findPage = () => desktop.ask('xdotool', 'search', '--onlyvisible', '--name', '^above$')
+  const id = await waitUntil('it is there', findPage)
+  // As a busy window manager does that hears late of a new window.
+  await desktop.ask('xdotool', 'windowunmap', id)
+  await waitUntil('it is back', findPage)
   expect(await click()).toBe('above')
   await desktop.ask('xdotool', 'type', 'abc')
   const beneath = await openPage('beneath.html')

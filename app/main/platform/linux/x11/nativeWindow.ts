@@ -92,6 +92,7 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     if (name === 'ConfigureNotify' || atom === atoms._NET_WM_STATE) boundsChanged().catch(() => {})
     if (name === 'FocusIn') focusCame()
     if (name === 'ReparentNotify') events.emit('reparented', parent)
+    if (name === 'UnmapNotify') events.emit('unmapped')
     // No other key is told.
     if (name === 'KeyPress') events.emit('escape')
   }
@@ -197,6 +198,7 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
         bounds,
         colour,
         onReparented: (listener) => events.on('reparented', listener),
+        onUnmapped: (listener) => events.on('unmapped', listener),
       }),
     ...createDialogHints(xServer, id),
   }
