@@ -1,10 +1,13 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 
+/** How long the tests wait for anything at the most. */
+export const PATIENCE_MS = 60_000
+
 /** Waits for what takes longer on a busy machine, and answers it once it is neither false nor missing. */
 export const waitUntil = async <Seen>(
   what: string,
   look: () => Seen | Promise<Seen>,
-  timeoutMs = 60_000,
+  timeoutMs = PATIENCE_MS,
 ) => {
   for (const end = Date.now() + timeoutMs; Date.now() < end; await sleep(20)) {
     const seen = await look()
