@@ -54,6 +54,7 @@ export const createBrowserWindow = (
   const { openWindow, answer, pageGone, focused, guard, menuBar, getMenu, scaleKnown } =
     dependencies
   const events = new EventEmitter()
+  const pageEvents = new EventEmitter()
   let file = ''
   let query = {}
   let view: Awaited<ReturnType<typeof openView>> | undefined
@@ -144,9 +145,10 @@ export const createBrowserWindow = (
       isUserElsewhere = hasTyped && isBehindAnother(view.native.id)
       // It may have been restored while there was no view.
       if (isMinimized && !look.isMinimized) restoreWindow(view)
+      if (isShown) appear(view.native)
     }
-    if (isShown) appear(view.native)
     events.emit('ready-to-show')
+    pageEvents.emit('did-finish-load')
     isUserElsewhere = false
   }
 
@@ -170,8 +172,8 @@ export const createBrowserWindow = (
     setWindowOpenHandler: (handler) => {
       openOutside = handler
     },
-    // The guard keeps the page where it is, so there is nothing to tell.
-    on: () => {},
+    // The guard keeps the page where it is, so that nothing is told of its leaving.
+    on: pageEvents.on.bind(pageEvents),
   }
   return {
     webContents,
