@@ -87,5 +87,5 @@ export const createAgent = ({ lent, ...others }: Dependencies) => {
   const takeNote = createTakeNote({ ...parts, ...planNotes, ...loop, funnel, runState })
   const runInputActions = createRunInputActions({ ...parts, funnel, runState })
 
-  return { runState, funnel, takeNote, runInputActions }
+  return { runState, driving, funnel, takeNote, runInputActions }
 }

@@ -56,10 +56,17 @@ export const createDriving = (dependencies: Dependencies) => {
   const clearScreen = () =>
     minimizeWindow().catch((error) => debug('run.notCleared', summarizeError(error)))
 
-  const tellDriving = (driving: boolean) => pages.tell(IPC.Events.Driving, { driving })
+  const tellDriving = () => {
+    const driving = isDriving && runState.driveMode() === 'cua'
+    pages.tell(IPC.Events.Driving, { driving })
+  }
 
   return {
     clearScreen,
+    /** For a page that has loaded since. */
+    tellAgain: () => {
+      if (isDriving) tellDriving()
+    },
     /** Does nothing more while the agent drives already. */
     begin: ({ forRun = true } = {}) => {
       if (isDriving) return cleared
@@ -67,7 +74,7 @@ export const createDriving = (dependencies: Dependencies) => {
       canMinimize = true
       overlay.showInactive({ forRun })
       runState.setRunActive(true)
-      tellDriving(runState.driveMode() === 'cua')
+      tellDriving()
       cleared = clearScreen()
       return cleared
     },
@@ -76,7 +83,7 @@ export const createDriving = (dependencies: Dependencies) => {
       isDriving = false
       const acts = [
         () => runState.setRunActive(false),
-        () => tellDriving(false),
+        tellDriving,
         overlay.hide,
         mainWindow.bringBack,
       ]

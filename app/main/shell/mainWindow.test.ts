@@ -9,6 +9,7 @@ const open = ({ canBeHidden = true } = {}) => {
     debug: () => {},
     isDark: () => false,
     canBeHidden: () => canBeHidden,
+    onLoaded: () => {},
     onLeft: () => asked.push(['left']),
     onClosed: () => {},
   })

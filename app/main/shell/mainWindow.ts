@@ -10,6 +10,8 @@ type Dependencies = Pick<Platform, 'app' | 'BrowserWindow' | 'shell'> & {
   isDark: () => boolean
   /** Whether something on the desktop could bring a hidden window back. */
   canBeHidden: () => boolean
+  /** Told each time its page has loaded, also in the place of one that crashed. */
+  onLoaded: () => void
   /** Told when the user closes it, though its page goes on. */
   onLeft: () => void
   /** Told when it has really closed. */
@@ -24,6 +26,7 @@ export const createMainWindow = ({
   debug,
   isDark,
   canBeHidden,
+  onLoaded,
   onLeft,
   onClosed,
 }: Dependencies) => {
@@ -67,6 +70,7 @@ export const createMainWindow = ({
       onClosed()
     })
 
+    window.webContents.on('did-finish-load', onLoaded)
     window.webContents.on('will-navigate', (event) => event.preventDefault())
     window.webContents.setWindowOpenHandler(({ url }) => {
       // Anything but a web address could start any program of the computer.
