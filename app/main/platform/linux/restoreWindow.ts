@@ -1,13 +1,25 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from './chromium/pages'
 import type { NativeWindow } from './x11/nativeWindow'
 
-type View = {
-  page: Pick<Page, 'session'>
-  native: Pick<NativeWindow, 'show' | 'focus' | 'onReturn'>
+/** Until Chromium has given its page the keys. */
+const AGAIN_MS = 50
+/** Something of Chromium's own may have them. */
+const MOST_TRIES = 20
+
+type Session = { page: Pick<Page, 'session'> }
+type View = Session & {
+  native: Pick<NativeWindow, 'show' | 'focus' | 'hasFocus' | 'onReturn' | 'isStillAway'>
 }
 
-/** Under some window managers the page of a window that was minimized would otherwise get no keys any more. */
-const giveKeys = ({ page }: View) => page.session.tell('Page.bringToFront')
+/** The focus often comes before Chromium knows that the window is back, and then the page would get no keys. */
+const giveKeys = ({ page }: Session) => page.session.tell('Page.bringToFront')
+
+const hasKeys = async ({ page }: Session) => {
+  const question = { expression: 'document.hasFocus()' }
+  const { result } = await page.session.ask('Runtime.evaluate', question)
+  return result.value
+}
 
 /** Brings a minimized window back, with the keyboard. */
 export const restoreWindow = async (view: View) => {
@@ -17,5 +29,20 @@ export const restoreWindow = async (view: View) => {
   giveKeys(view)
 }
 
-/** Gives the keyboard also to a window that its user brings back. */
-export const followReturns = (view: View) => view.native.onReturn(() => giveKeys(view))
+/** Gives the keyboard also to a window that its user brings back, and to a new one. */
+export const followReturns = (view: View) => {
+  const insist = async () => {
+    for (let tries = 0; tries < MOST_TRIES; tries++) {
+      // It would take the focus from a user who has gone on to another window.
+      if (!(await view.native.hasFocus())) break
+      giveKeys(view)
+      await sleep(AGAIN_MS)
+      if (await hasKeys(view)) return
+    }
+    view.native.isStillAway()
+  }
+  view.native.onReturn(() => {
+    // A browser that ends meanwhile has no page left.
+    insist().catch(() => {})
+  })
+}
