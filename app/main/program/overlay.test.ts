@@ -9,6 +9,9 @@ import { startPlatform } from '../../testing/platform'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { nativeImage } from '../platform/linux/nativeImage'
 
+/** Of the overlay, on either screen. */
+const PLACE = { x: 172, y: 265 }
+
 /** Two screens side by side. On the left one is a form, and where its first button is, the overlay has its "Stop". */
 const startDesktop = async (windowManager: string) => {
   const shell = await startPlatform({}, { windowManager, size: '2560x800' })
@@ -23,7 +26,7 @@ const startDesktop = async (windowManager: string) => {
 
   const userData = join(String(env.XDG_CONFIG_HOME), 'VelmoLink-Dev')
   await mkdir(userData)
-  await writeFile(join(userData, 'overlay-window.json'), '{"pos":{"x":172,"y":265}}')
+  await writeFile(join(userData, 'overlay-window.json'), JSON.stringify({ pos: PLACE }))
   const findOverlay = async () => {
     const search = ['search', '--onlyvisible', '--name', 'VelmoLink Overlay']
     const found = await ask('xdotool', ...search, 'getwindowgeometry')
@@ -33,10 +36,13 @@ const startDesktop = async (windowManager: string) => {
   return { ...shell, placeForm, readForm: () => page.evaluate('[...said.values()]'), findOverlay }
 }
 
-/** A row of pixels as they are in the overlay's title bar, and nowhere else. */
+/** A row of pixels as they are in the overlay's title bar. */
 const TITLE_BAR = Buffer.alloc(80, Buffer.from([0x16, 0x18, 0x14, 0xff]))
-const showsOverlay = (picture: string) =>
-  nativeImage.createFromDataURL(picture).toBitmap().includes(TITLE_BAR)
+const showsOverlay = (picture: string) => {
+  // A slow desktop may still show the main window, which has such pixels further to the left.
+  const rightHalf = { x: PLACE.x + 150, y: PLACE.y, width: 150, height: 40 }
+  return nativeImage.createFromDataURL(picture).crop(rightHalf).toBitmap().includes(TITLE_BAR)
+}
 
 test.each(['openbox', 'metacity'])(
   'the agent works beneath the overlay, and on the screen that the user drags it to, under %s',
