@@ -79,7 +79,7 @@ test('a menu closes when the keyboard leaves it, and Escape leads back to the me
   const menu = page.locator('#permissionMenu')
   await menu.waitFor()
   await press('Tab', 'Tab')
-  expect(await focused.textContent()).toContain('Autonomous')
+  await expect.poll(() => focused.textContent()).toContain('Autonomous')
   await press('Tab')
   await menu.waitFor({ state: 'hidden' })
   expect(await focused.getAttribute('aria-label')).toBe('Toggle the watch overlay window')

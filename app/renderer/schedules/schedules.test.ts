@@ -35,7 +35,7 @@ test('a page covers the chat, which keeps what was written, for as long as an ac
   await press('x', 'Escape')
   await button('Chats').click()
   await press('n')
-  expect(await message.inputValue()).toBe('Book an')
+  await expect.poll(() => message.inputValue()).toBe('Book an')
 
   await button('Schedule').click()
   await button('+ Schedule a task').click()
