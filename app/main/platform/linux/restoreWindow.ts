@@ -9,7 +9,7 @@ const MOST_TRIES = 20
 
 type Session = { page: Pick<Page, 'session'> }
 type View = Session & {
-  native: Pick<NativeWindow, 'show' | 'focus' | 'hasFocus' | 'onReturn' | 'isStillAway'>
+  native: Pick<NativeWindow, 'show' | 'focus' | 'hasFocus' | 'onReturn' | 'returnAgain'>
 }
 
 /** The focus often comes before Chromium knows that the window is back, and then the page would get no keys. */
@@ -39,7 +39,7 @@ export const followReturns = (view: View) => {
       await sleep(AGAIN_MS)
       if (await hasKeys(view)) return
     }
-    view.native.isStillAway()
+    view.native.returnAgain()
   }
   view.native.onReturn(() => {
     // A browser that ends meanwhile has no page left.

@@ -112,7 +112,7 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     }
     if (name === 'UnmapNotify') {
       wasAway = true
-      events.emit('unmapped')
+      events.emit('unmapped', parent)
     }
     // No other key is told.
     if (name === 'KeyPress') events.emit('escape')
@@ -211,8 +211,8 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     onFocus: (listener: () => void) => events.on('focus', listener),
     /** It was out of sight, and has the focus now. */
     onReturn: (listener: () => void) => events.on('return', listener),
-    /** To be called when its page got no keys by then. With the next focus it returns once more. */
-    isStillAway: () => {
+    /** Its page got no keys: the next focus counts as a return, too. */
+    returnAgain: () => {
       wasAway = true
     },
     /** The window's program no longer gets the key. */

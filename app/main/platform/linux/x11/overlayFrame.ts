@@ -7,8 +7,8 @@ type Options = {
   colour: number
   /** Whenever the inner window has come into another one. */
   onReparented: (listener: (parent: number) => void) => void
-  /** Whenever it was taken off the screen. */
-  onUnmapped: (listener: () => void) => void
+  /** Whenever it was taken off the screen, with the window that it is in. */
+  onUnmapped: (listener: (parent: number) => void) => void
 }
 
 /**
@@ -31,13 +31,11 @@ export const frameOverlay = (
     X.MapWindow(inner)
   }
   // A busy window manager may still take a window that it was asked for before, and hide it as it lets it go.
-  let parent = root
-  onReparented((next) => {
-    parent = next
+  onReparented((parent) => {
     if (parent === root) takeIn()
     else if (parent !== outer) withdraw(inner)
   })
-  onUnmapped(() => {
+  onUnmapped((parent) => {
     if (parent === outer) X.MapWindow(inner)
   })
   X.ResizeWindow(inner, bounds.width, bounds.height)
