@@ -133,8 +133,12 @@ test('a schedule bears the name that its task was given on the site', async () =
   const fields = { task_name: 'report', task_instructions: 'Write it.' }
   const task = service.items.save('task', project, fields)
   service.items.finishReviews()
-  await projects.sync()
-  await scheduler.save({ taskId: task.id, preset: { repeat: 'daily', time: '10:30' } })
+  // A sync that began before there was such a task gives its result to this one.
+  await waitUntil('the task can be scheduled', async () => {
+    await projects.sync()
+    const preset = { repeat: 'daily', time: '10:30' } as const
+    return (await scheduler.save({ taskId: task.id, preset })).ok
+  })
   await row("ann's desk/report").waitFor()
 
   service.items.save('task', project, { task_name: 'letter' }, task)
