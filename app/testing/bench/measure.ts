@@ -10,7 +10,7 @@ const WARM_UP_PAIRS = 5
 type Run = () => Promise<number>
 type Compared = { what: string; run: Run; floor: string; least: Run }
 
-const NUMBER_WIDTHS = [8, 8, 7]
+const NUMBER_WIDTHS = [9, 9, 7]
 
 const print = stdout.write.bind(stdout)
 // What runs in this process also logs there, in the midst of the table.
