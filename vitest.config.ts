@@ -4,7 +4,7 @@ export default defineConfig({
   test: {
     include: ['{app,tools}/**/*.test.ts'],
     // Real windows take several times as long on a busy machine.
-    testTimeout: 90_000,
+    testTimeout: 180_000,
     hookTimeout: 90_000,
     silent: 'passed-only',
   },

@@ -75,6 +75,7 @@ const setUp = ({
     monitor: {
       expect: (kind, place) => {
         announced.push(place ? `${kind} ${place.x} ${place.y}` : kind)
+        return () => {}
       },
     },
     cursor: () => pointer,

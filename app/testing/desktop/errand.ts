@@ -15,6 +15,8 @@ const COLOURS = {
 const TARGETS = { ...COLOURS, 'Delete draft': '#ff8000' }
 /** Of the field once it has the keyboard. */
 const FOCUSED = '#00c0c0'
+/** Of the whole page once all is done. Until then a busy desktop may not have drawn it yet. */
+const DONE = '#ffe000'
 const LEAST_PIXELS = 1000
 const NAME = 'Ada Müller'
 
@@ -37,6 +39,7 @@ export const ERRAND = `
     const parts = [menu, entry, field, next, send]
     const done = []
     const show = (part) => {
+      document.body.style.background = part ? '' : '${DONE}'
       for (const other of parts) other.style.background = other === part ? colours[parts.indexOf(part)] : ''
     }
     const use = (part, name, following) => {
@@ -60,7 +63,7 @@ export const ERRAND = `
 
 /** Another program, with a button that is gone once it is pressed. */
 export const DRAFT = `
-  <button onclick="this.remove()" style="width: 200px; height: 80px; border: 0; background: ${TARGETS['Delete draft']}"></button>`
+  <button onclick="this.remove(); document.body.style.background = '${DONE}'" style="width: 200px; height: 80px; border: 0; background: ${TARGETS['Delete draft']}"></button>`
 
 /** What `done` holds in the page when all went well. */
 export const ERRAND_DONE = ['menu', 'entry', 'next', 'next', 'next', 'send']
@@ -72,9 +75,8 @@ export const doErrand = ({ image }: ReceivedRequest): ModelAnswer => {
   const call = (name: string, args: object) => ({ calls: [{ name, args }] })
   if (isShown(FOCUSED)) return call('typeText', { text: NAME, afterMs: null })
   const [target] = Object.entries(TARGETS).find(([, colour]) => isShown(colour)) ?? []
-  return target
-    ? call('aimClick', { target, button: null, double: null, afterMs: null })
-    : call('markStepDone', { note: 'It is sent.' })
+  if (target) return call('aimClick', { target, button: null, double: null, afterMs: null })
+  return isShown(DONE) ? call('markStepDone', { note: 'It is sent.' }) : call('wait', { ms: 300 })
 }
 
 /** In the place of a model that is asked where on a grid a target is. */

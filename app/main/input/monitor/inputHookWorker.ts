@@ -4,19 +4,32 @@ import type { HookMessage } from './inputHookProcess'
 
 /** Longer than the main process waits for the start. */
 const DEADLINE_MS = 5000
+/** Nothing is heard of later. A display on another computer has a clock of its own, and seems to be late by more. */
+const LATEST_MS = 10_000
 
 const startHook = async () => {
   await withDeadline(async () => {
     const { uIOhook } = await import('uiohook-napi')
     uIOhook.on('input', (event) => {
       const { x, y } = 'x' in event ? event : { x: 0, y: 0 }
-      send({ type: 'input', event: { type: event.type, x, y, at: Date.now() } })
+      send({ type: 'input', event: { type: event.type, x, y, at: Date.now() - ageOf(event) } })
     })
     uIOhook.start()
   })
   // An update may have replaced the program's files by the time it is needed.
   if (process.platform === 'linux') await loadHeldInput()
   send({ type: 'started' })
+}
+
+/**
+ * On a busy computer this process hears of an event long after it happened, and the agent's own would count as the
+ * user's. The X server tells when it was, in milliseconds of 32 bits, by a clock that Node.js reads as well.
+ */
+const ageOf = ({ time }: { time: number }) => {
+  if (process.platform !== 'linux') return 0
+  const now = Number(process.hrtime.bigint() / 1_000_000n)
+  const age = (now - time) >>> 0
+  return age < LATEST_MS ? age : 0
 }
 
 const send = (message: HookMessage) =>

@@ -9,8 +9,9 @@ type Step = [afterMs: number, act: (matcher: Matcher) => unknown, verdict?: stri
 const place = (at: number[]) => (at.length ? { x: at[0] as number, y: at[1] as number } : undefined)
 const post =
   (kind: InputKind, ...at: number[]) =>
-  (matcher: Matcher) =>
+  (matcher: Matcher) => {
     matcher.expect(kind, place(at))
+  }
 const see =
   (kind: InputKind, ...at: number[]) =>
   (matcher: Matcher) =>
@@ -144,6 +145,17 @@ test('an event that is heard of late counts from when it happened', () => {
   // By a clock that is a little slow.
   expect(matcher.observe('key', undefined, { at: 984 })).toBe('ours')
   expect(matcher.observe('key', undefined, { at: 1300 })).toBe('interrupt')
+})
+
+test('an event that a busy computer posts late is the agent’s, too', () => {
+  const { clock, matcher } = startMatcher()
+  clock.advance(1000)
+  const posted = matcher.expect('key')
+  clock.advance(700)
+  posted()
+  expect(matcher.observe('key', undefined, { at: 1690 })).toBe('ours')
+  clock.advance(200)
+  expect(matcher.observe('key')).toBe('interrupt')
 })
 
 test('an interruption tells its kind, and only a press its place', () => {

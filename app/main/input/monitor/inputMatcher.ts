@@ -38,8 +38,8 @@ export type MatcherOptions = {
   debug?: Debug
 }
 
-/** What the agent has posted, or, while `open`, what it may cause at any moment. */
-type Post = { kind: InputKind; place?: Point; at: number; echoedAt?: number; open: boolean }
+/** What the agent posts, or may cause, from `at` to `until`. */
+type Post = { kind: InputKind; place?: Point; at: number; until: number; echoedAt?: number }
 
 /**
  * Tells the user's input from the agent's. No event says who made it, so each is held against what the agent
@@ -74,29 +74,25 @@ export const createInputMatcher = ({
     grace()
   }
 
-  const addPost = (post: Pick<Post, 'kind' | 'place' | 'open'>) => {
-    const added: Post = { ...post, at: now() }
-    posts.push(added)
-    return added
+  /** Answers what is to be called at its end. */
+  const addPost = (kind: InputKind, place?: Point, until = now()) => {
+    const post: Post = { kind, place, at: now(), until }
+    posts.push(post)
+    return () => {
+      post.until = now()
+    }
   }
   const expect = (kind: InputKind, place?: Point) => {
     // From now on the user may lose a letter or a click to the agent's.
     graceUntil = Math.min(graceUntil, now())
-    addPost({ kind, place, open: false })
+    return addPost(kind, place)
   }
-  const expectDuring = (kind: InputKind) => {
-    const span = addPost({ kind, open: true })
-    return () => {
-      span.open = false
-      span.at = now()
-    }
-  }
+  const expectDuring = (kind: InputKind) => addPost(kind, undefined, Number.POSITIVE_INFINITY)
 
   const forgetOldPosts = (time: number) => {
-    const isCurrent = ({ kind, at, echoedAt = time, open }: Post) => {
-      if (open) return true
+    const isCurrent = ({ kind, until, echoedAt = time }: Post) => {
       if (kind === 'key' && time - echoedAt > CHORD_MS) return false
-      return time - at <= (kind === 'space' ? spaceWindowMs : windowMs)
+      return time - until <= (kind === 'space' ? spaceWindowMs : windowMs)
     }
     for (const post of posts) {
       const isUnechoedMove = post.kind === 'move' && post.echoedAt === undefined

@@ -55,12 +55,15 @@ export const createInputMonitor = ({ hook, spaces, ...options }: Dependencies) =
     subscription = undefined
   }
 
-  /** To be called before the event is posted: its echo may be here within milliseconds. */
+  /**
+   * To be called before the event is posted: its echo may be here within milliseconds. Answers what is to be called
+   * after it, since a busy computer may post it late.
+   */
   const expect = (kind: InputKind, place?: Point) => {
-    if (!armed) return
-    matcher.expect(kind, place)
+    if (!armed) return () => {}
     // A click in the dock or a chord may bring another desktop.
     if (kind === 'key' || kind === 'button') matcher.expect('space')
+    return matcher.expect(kind, place)
   }
   /** For an action that may cause such events at any moment, and shortly after its end. */
   const during = async <Result>(kind: InputKind, action: () => Result | Promise<Result>) => {
