@@ -128,8 +128,11 @@ test('a window comes to the workspace that the user sees', async () => {
 test('a hidden window comes back where it was, a maximized one maximized', async () => {
   const { window, page } = await openWindow('hidden', '')
   const change = (...changes: string[]) => ask('wmctrl', '-r', 'hidden', ...changes)
-  const waitForWidth = async (width: number) => {
-    await waitUntil(`it is ${width} wide`, () => window.getBounds().width === width)
+  const waitFor = async (left: number, width: number) => {
+    await waitUntil(`it is ${width} wide, from ${left} on`, () => {
+      const { x, width: present } = window.getBounds()
+      return x === left && present === width
+    })
     return placeOf('hidden')
   }
   const expectBackAt = async (place: string) => {
@@ -139,13 +142,13 @@ test('a hidden window comes back where it was, a maximized one maximized', async
     await waitUntil(`it is back at ${place}`, async () => (await placeOf('hidden')) === place)
   }
   await change('-e', '0,300,200,500,350')
-  const moved = await waitForWidth(500)
+  const moved = await waitFor(300, 500)
   await change('-b', 'add,maximized_vert,maximized_horz')
-  const maximized = await waitForWidth(1280)
+  const maximized = await waitFor(0, 1280)
 
   await expectBackAt(maximized)
   await change('-b', 'remove,maximized_vert,maximized_horz')
-  expect(await waitForWidth(500)).toBe(moved)
+  expect(await waitFor(300, 500)).toBe(moved)
   await expectBackAt(moved)
   await page.close()
 })

@@ -11,6 +11,9 @@ import { ask, type XServer } from './xServer'
 const NORMAL = 1
 const ICONIC = 3
 
+/** Of a request for another _NET_WM_STATE. */
+const ADD = 1
+
 const LETTING_GO_MS = 200
 
 // Flags of WM_HINTS.
@@ -55,6 +58,8 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
   const { X, atoms, readProperty, writeNumbers, tellWindowManager } = xServer
   const events = new EventEmitter()
   let look = NEW_LOOK
+  /** What the window is to fill once the window manager has it. */
+  let toFill: Look['filling'] = []
   let usualSize = { width: 0, height: 0 }
   let leastSize = [0, 0]
   let presence: 'new' | 'shown' | 'hidden' = 'new'
@@ -71,7 +76,17 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     const [state] = await readNumbers(id, 'WM_STATE')
     look = { ...look, isMinimized: state === ICONIC }
     wasAway ||= look.isMinimized
+    if (state === NORMAL) await fillAgain()
     if (!state) await returnIfLost()
+  }
+  /** A busy window manager lets it go only after it was shown again, and takes away what `arrange` has written. */
+  const fillAgain = async () => {
+    const missing = toFill
+    toFill = []
+    const states = await readNumbers(id, '_NET_WM_STATE')
+    for (const name of missing) {
+      if (!states.includes(atoms[name])) tellWindowManager(id, '_NET_WM_STATE', ADD, atoms[name])
+    }
   }
   /** A busy window manager that hears late of a window may let it go once it is shown, and never take it again. */
   const returnIfLost = async () => {
@@ -129,6 +144,7 @@ export const createNativeWindow = (xServer: XServer, id: number) => {
     const sizeHints = [flags, x, y, width, height, ...leastSize, ...Array(10).fill(0), STATIC]
     writeNumbers(id, 'WM_NORMAL_HINTS', sizeHints, 'WM_SIZE_HINTS')
     const states = filling.map((name) => atoms[name])
+    toFill = filling
     writeNumbers(id, '_NET_WM_STATE', states, 'ATOM')
     X.MoveResizeWindow(id, x, y, width, height)
   }
