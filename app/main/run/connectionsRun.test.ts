@@ -7,7 +7,7 @@ import { startVirtualDesktop } from '../../testing/desktop/virtualDesktop'
 import { createMind, type Minds, markStep } from '../../testing/mind'
 import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService'
-import { waitUntil } from '../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 const minds: Minds = {}
 const service = await startVelmoService({ script: createMind(minds) })
@@ -32,8 +32,14 @@ const thread = () => getPage().getByRole('log')
 /** Types a goal, and runs the plan for it. */
 const run = async (goal: string, drive: Minds['drive']) => {
   minds.drive = drive
-  await getPage().getByRole('textbox', { name: 'Message' }).fill(goal)
-  await button('Send').click()
+  const field = getPage().getByRole('textbox', { name: 'Message' })
+  await field.fill(goal)
+  // While a new chat still opens, the words stay where they are.
+  await actUntil(
+    'it is sent',
+    () => field.press('Enter'),
+    async () => !(await field.inputValue()),
+  )
   await button('Run this plan').click()
 }
 /** Answers the card that asks for something. */

@@ -46,6 +46,8 @@ test('a page covers the chat, which keeps what was written, for as long as an ac
   const ann = { email: 'ann@velmo.test', balanceUsd: 5, emailVerified: true }
   shell.pages.tell(IPC.Events.AuthState, { signedIn: true, ...ann })
   await button('Schedule').waitFor()
+  // Before its chat is open again, a letter would begin a line of its own.
+  await expect.poll(() => message.inputValue()).toBe('Book an')
   await press('d')
   await expect.poll(() => message.inputValue()).toBe('Book and')
 })
