@@ -35,10 +35,12 @@ const startSignIn = async ({
     },
   })
   const opened = await openSegment({
-    context: {
-      credentials,
-      activeWindowInfo: async () => window && { ...window },
-      ...(holder !== undefined && { secureInputPid: async () => holder }),
+    parts: {
+      user: { credentials },
+      desk: {
+        activeWindowInfo: async () => window && { ...window },
+        ...(holder !== undefined && { secureInputPid: async () => holder }),
+      },
     },
   })
   const { segment, desktop, debug } = opened

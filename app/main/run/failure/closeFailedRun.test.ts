@@ -15,9 +15,8 @@ test('a run that a full disk has ended is closed and reported once there is room
   const { setTimer, advance, pendingTimers } = fakeClock()
   const [emitPlan, tell] = [vi.fn(), vi.fn()]
   const closeFailedRun = createCloseFailedRun({
-    storage,
+    chats: { storage, emitPlan },
     setTimer,
-    emitPlan,
     pages: { tell },
     reports: launch(),
     debug: () => {},
