@@ -90,7 +90,7 @@ export const createInputController = ({
     post,
     assertClickGoesElsewhere,
     pointer: { moveMouse, wait, getMousePos },
-    paste: clipboardLease.paste,
+    clipboard: clipboardLease,
     platform,
   })
 
