@@ -1,0 +1,8 @@
+/** Real ones have some twenty levels. A few thousand cannot even be written as JSON. */
+const MAX_LEVELS = 200
+
+/** Also true of what holds itself. */
+export const isNestedTooDeeply = (value: unknown, levels = MAX_LEVELS): boolean =>
+  typeof value === 'object' &&
+  value !== null &&
+  (levels === 0 || Object.values(value).some((part) => isNestedTooDeeply(part, levels - 1)))
