@@ -15,6 +15,7 @@ test.each([
         listAll: async () => [],
         signIn: () => Promise.reject(error),
         saveSignIn: vi.fn(),
+        signOut: vi.fn(),
       },
       heldSignIns: { hold: () => '' },
       showMainWindow,
