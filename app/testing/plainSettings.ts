@@ -1,4 +1,4 @@
-import { createSettings } from '../main/state/settings'
+import { createSettings } from '../main/state/settings/settings'
 
 /** The program's settings in this folder. Their keys are kept as they are: a test has no keyring. */
 export const plainSettings = (userDataPath: string) =>

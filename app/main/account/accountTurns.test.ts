@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { createAccountTurns } from './accountTurns'
 
 test('a sign-out waits for what is being stored, and nothing is stored after it', async () => {
-  const { asOfNow, inTurn, noteSignInOrOut } = createAccountTurns()
+  const { asOfNow, inOrder, noteSignInOrOut } = createAccountTurns()
   const [change, lateChange] = [asOfNow(), asOfNow()]
   const done: string[] = []
   let finishStoring = () => {}
@@ -13,7 +13,7 @@ test('a sign-out waits for what is being stored, and nothing is stored after it'
     done.push('stored')
     return 'answer'
   })
-  const signOut = inTurn(async () => {
+  const signOut = inOrder(async () => {
     noteSignInOrOut()
     done.push('signed out')
   })

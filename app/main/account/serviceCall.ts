@@ -10,7 +10,7 @@ import {
 } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
-import type { Settings } from '../state/settings'
+import type { Settings } from '../state/settings/settings'
 
 /** A service that says nothing must not hold up all that waits behind the call. */
 const CALL_TIMEOUT_MS = 60_000

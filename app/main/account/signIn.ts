@@ -1,6 +1,6 @@
 import type { SiteWindow } from '../platform/siteWindows'
 import type { Debug } from '../state/debugLog'
-import type { Settings } from '../state/settings'
+import type { Settings } from '../state/settings/settings'
 import type { AccountTurns } from './accountTurns'
 import { CANCELLED, type CodeExchange } from './codeExchange'
 import { serviceBase } from './serviceCall'
@@ -11,7 +11,7 @@ import { onDeparture } from './windows/siteNavigation'
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret'>
   windows: Pick<AccountWindows, 'openOnce' | 'open'>
-  turns: Pick<AccountTurns, 'inTurn' | 'asOfNow'>
+  turns: Pick<AccountTurns, 'inOrder' | 'asOfNow'>
   exchangeCode: CodeExchange
   debug?: Debug
 }
@@ -20,7 +20,7 @@ type Dependencies = {
 export const createSignIn = ({ settings, windows, turns, exchangeCode, debug }: Dependencies) => {
   const signIn = async (signUp: boolean) => {
     // A sign-out that is under way would close the window.
-    await turns.inTurn(async () => {})
+    await turns.inOrder(async () => {})
     const change = turns.asOfNow()
     const base = serviceBase(settings)
     const { darkMode } = settings.getNonSecret()

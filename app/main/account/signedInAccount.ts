@@ -2,7 +2,7 @@ import { asOf, createChangeCount } from '../../shared/asOf'
 import { VelmoUserSchema } from '../../shared/records/account'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
-import type { Settings } from '../state/settings'
+import type { Settings } from '../state/settings/settings'
 import type { AccountState } from './accountState'
 import type { AccountTurns } from './accountTurns'
 import { type CallApi, failure, NOT_SIGNED_IN, REVOKE_ROUTE } from './serviceCall'
@@ -70,7 +70,7 @@ export const createSignedInAccount = ({ settings, callApi, turns, state, debug }
   }
 
   const signOut = () =>
-    turns.inTurn(async () => {
+    turns.inOrder(async () => {
       const limits = { timeoutMs: REVOKE_TIMEOUT_MS }
       const answer = await callApi('POST', REVOKE_ROUTE, undefined, limits)
       if (answer.ok || answer.status) debug?.('velmoAuth.keyRevoked', {})
@@ -79,7 +79,7 @@ export const createSignedInAccount = ({ settings, callApi, turns, state, debug }
       return { ok: true } as const
     })
 
-  const noteOutOfCredits = () => turns.inTurn(async () => state.noteOutOfCredits())
+  const noteOutOfCredits = () => turns.inOrder(async () => state.noteOutOfCredits())
 
   return { refreshAccount, noteOutOfCredits, signOut, handleApiAuthFailure }
 }

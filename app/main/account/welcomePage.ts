@@ -1,6 +1,6 @@
 import type { OpenPageBehind } from '../shell/openPageBehind'
 import { type Debug, summarizeError } from '../state/debugLog'
-import type { Settings } from '../state/settings'
+import type { Settings } from '../state/settings/settings'
 import { isWebAddress } from './windows/siteAddresses'
 
 type Dependencies = {

@@ -1,5 +1,5 @@
 import type { VelmoProjects } from '../projects/velmoProjects'
-import type { Credentials } from '../state/credentials'
+import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'
 import { createConnectionCalls } from './calls/connectionCalls'
 import { createTrials } from './calls/trials'

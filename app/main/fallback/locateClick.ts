@@ -1,7 +1,7 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../input/inputAction'
 import type { BrowserWindow } from '../platform/browserWindows'
-import type { Wanted } from './aim'
-import type { GroundedClick } from './goalActions'
+import type { Wanted } from './aim/aim'
+import type { GroundedClick } from './goalActions/goalActions'
 import { createPrepareSurface, targetsController } from './prepareSurface'
 import type { SettledWindows } from './settledWindows'
 import {

@@ -1,4 +1,4 @@
-import type { Wanted } from './aim'
+import type { Wanted } from './aim/aim'
 import { isOnDesktop } from './goalActions/clickSurface'
 
 const CONTROLLER_RE = /\bvelmo\s*link\b/i

@@ -1,6 +1,6 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../input/inputAction'
 import type { FocusResult } from '../windows/activation'
-import { isGroundedClick } from './goalActions'
+import { isGroundedClick } from './goalActions/goalActions'
 import {
   type ClickContext,
   createLocateClick,

@@ -1,7 +1,7 @@
 import type { InputController } from '../input/inputController'
 import type { Debug } from '../state/debugLog'
 import type { WindowManager } from '../windows/windowManager'
-import type { Wanted } from './aim'
+import type { Wanted } from './aim/aim'
 import { isOnDesktop } from './goalActions/clickSurface'
 import { isPartOfWindow } from './goalActions/controls'
 import type { SettledWindows } from './settledWindows'

@@ -13,7 +13,7 @@ export const handleSkills = (
   { projects }: { projects: Pick<VelmoProjects, 'saveLearnedSkill'> },
   account: RefusalHandler,
 ) => {
-  const inTurn = createQueues()
+  const inOrder = createQueues()
   const signOutIfRefused = createSignOutIfRefused(account)
 
   const changePlan = async (conversationId: string, apply: (plan: Plan) => boolean) => {
@@ -37,7 +37,7 @@ export const handleSkills = (
     return { ok: true as const, updated, projectName: project.project_name }
   }
   pages.handle(IPC.Skills.SaveLearned, ({ conversationId }) =>
-    inTurn(conversationId, () => saveLearned(conversationId)),
+    inOrder(conversationId, () => saveLearned(conversationId)),
   )
   pages.handle(IPC.Skills.DismissLearned, async ({ conversationId }) => {
     await changePlan(conversationId, ({ skillDraft }) => {

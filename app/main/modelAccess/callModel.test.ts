@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest'
-import type { ModelAnswer, ModelScript } from '../../testing/modelService'
+import type { ModelAnswer, ModelScript } from '../../testing/modelService/modelService'
 import { startScriptedModel } from '../../testing/scriptedModel'
 import { waitUntil } from '../../testing/waitUntil'
 import type { ModelRequest } from './callModel'

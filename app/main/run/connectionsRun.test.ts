@@ -6,7 +6,7 @@ import { CHANGES, notesDraft, READS, todoDraft } from '../../testing/connectors'
 import { startVirtualDesktop } from '../../testing/desktop/virtualDesktop'
 import { createMind, type Minds, markStep } from '../../testing/mind'
 import { serve } from '../../testing/servers/serve'
-import { startVelmoService } from '../../testing/velmoService'
+import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 const minds: Minds = {}

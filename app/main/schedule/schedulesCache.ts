@@ -21,7 +21,7 @@ type Dependencies = Pick<Clock, 'now'> & { userDataPath: string; debug?: Debug }
 /** The account's schedules on this computer. They count from memory, also while the disk takes no file. */
 export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: Dependencies) => {
   const path = join(userDataPath, 'schedulesCache.json')
-  const inTurn = createQueues()
+  const inOrder = createQueues()
   /** Undefined until the file was read, and null when there is none that can be used. */
   let known: SchedulesCache | null | undefined
 
@@ -42,7 +42,7 @@ export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: De
   const save = async (rows: ScheduledTask[]) => {
     const cache = { version: CACHE_VERSION, syncedAt: new Date(now()).toISOString(), rows } as const
     known = cache
-    await inTurn('file', async () => {
+    await inOrder('file', async () => {
       // The account may have signed out.
       if (known) await writeJsonAtomic(path, known)
     }).catch((error) => debug?.('velmoSchedules.notSaved', summarizeError(error)))
@@ -50,7 +50,7 @@ export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: De
   }
   const clear = async () => {
     known = null
-    await inTurn('file', () => rm(path, { force: true }))
+    await inOrder('file', () => rm(path, { force: true }))
   }
   return { load, save, clear }
 }

@@ -4,7 +4,7 @@ import { acceleratorFor } from '../input/stopHotkey'
 import type { MenuItem, MenuItemOptions } from '../platform/menus'
 import type { Platform } from '../platform/platform'
 import type { Debug } from '../state/debugLog'
-import type { Settings } from '../state/settings'
+import type { Settings } from '../state/settings/settings'
 import type { ShowMessageBox } from './messageBox'
 import type { PageBridge } from './pageBridge'
 

@@ -1,6 +1,6 @@
 import type { Application } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
-import type { Diagnostics } from '../state/diagnostics'
+import type { Diagnostics } from '../state/diagnostics/diagnostics'
 import type { PageBridge } from './pageBridge'
 
 type Dependencies = {

@@ -1,6 +1,6 @@
 import { IPC } from '../../shared/ipc'
 import { type Debug, summarizeError } from '../state/debugLog'
-import type { Settings } from '../state/settings'
+import type { Settings } from '../state/settings/settings'
 import type { PageBridge } from './pageBridge'
 
 type Dependencies = {

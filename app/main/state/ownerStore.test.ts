@@ -7,7 +7,7 @@ import { createOwnerStore } from './ownerStore'
 const openStore = (path: string, log: string[] = []) => {
   const store = createOwnerStore<string>({ path, version: 1, debug: (tag) => log.push(tag) })
   const append = (owner: string, entry: string) =>
-    store.inTurn(async () => store.write(owner, [...(await store.read(owner)), entry]))
+    store.inOrder(async () => store.write(owner, [...(await store.read(owner)), entry]))
   return { ...store, append }
 }
 

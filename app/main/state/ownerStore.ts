@@ -47,6 +47,6 @@ export const createOwnerStore = <Entry>({ path, version, debug, upgrade }: Optio
     write,
     countOthers,
     /** For whoever reads, changes and writes: nobody else does so in between. */
-    inTurn: <Result>(operation: () => Promise<Result>) => queue(path, operation),
+    inOrder: <Result>(operation: () => Promise<Result>) => queue(path, operation),
   }
 }

@@ -33,7 +33,7 @@ const createDesktop = (situation: Situation) => {
   const { exec, commands } = recordingExec(answer)
   const pauses: number[] = []
   const manager = createWindowManager({
-    windowList: { openWindows: inTurn(windows), activeWindow: inTurn(active) },
+    windowList: { openWindows: inOrder(windows), activeWindow: inOrder(active) },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     assertTurn: createTurnCheck(turn),
     sleep: async (ms) => {
@@ -45,7 +45,7 @@ const createDesktop = (situation: Situation) => {
   })
   return { ...manager, commands, pauses }
 }
-const inTurn = <Seen>(sights: Seen[]) => {
+const inOrder = <Seen>(sights: Seen[]) => {
   const left = [...sights]
   return async () => (left.length > 1 ? left.shift() : left[0]) as Seen
 }

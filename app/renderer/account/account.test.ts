@@ -3,7 +3,7 @@ import { IPC } from '../../shared/ipc'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/mainPage'
 import { reachWithTab } from '../../testing/page/reachWithTab'
-import { startVelmoService } from '../../testing/velmoService'
+import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil } from '../../testing/waitUntil'
 
 declare const desktopAgent: { invoke(channel: string): Promise<unknown> }

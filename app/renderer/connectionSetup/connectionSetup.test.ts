@@ -9,7 +9,7 @@ import { signInAsAnn, startProtectedServer } from '../../testing/mcp/protectedSe
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/mainPage'
 import { serve } from '../../testing/servers/serve'
-import { startVelmoService } from '../../testing/velmoService'
+import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const owner = 'ann@velmo.test'

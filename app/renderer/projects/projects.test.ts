@@ -4,7 +4,7 @@ import type { ScheduleRow } from '../../shared/records/schedule'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/mainPage'
 import { reachWithTab } from '../../testing/page/reachWithTab'
-import { startVelmoService } from '../../testing/velmoService'
+import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: 0 })

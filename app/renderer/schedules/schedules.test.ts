@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/mainPage'
-import { startVelmoService } from '../../testing/velmoService'
+import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })

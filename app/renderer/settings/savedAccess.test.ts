@@ -8,7 +8,7 @@ import { agreeAs, startOpenServer } from '../../testing/mcp/openServer'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/mainPage'
 import { serve } from '../../testing/servers/serve'
-import { startVelmoService } from '../../testing/velmoService'
+import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: 0 })

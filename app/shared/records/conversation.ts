@@ -29,9 +29,9 @@ export type Message = {
 export type Attachment = { type: string } & Record<string, unknown>
 
 /** What later turns of the chat are told of an earlier one. */
-export type MemoryEntry = (ChatTurn | RunTurn) & { at: number }
-export type ChatTurn = { kind: 'chat'; user: string; assistant: string }
-export type RunTurn = {
+export type MemoryEntry = (ChatEntry | RunEntry) & { at: number }
+export type ChatEntry = { kind: 'chat'; user: string; assistant: string }
+export type RunEntry = {
   kind: 'run'
   runId: string | null
   goal: string

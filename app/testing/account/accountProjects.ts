@@ -4,7 +4,7 @@ import { createServiceCall } from '../../main/account/serviceCall'
 import { createVelmoProjectsController } from '../../main/projects/velmoProjects'
 import { plainSettings } from '../plainSettings'
 import { temporaryFolder } from '../temporaryFolder'
-import { startVelmoService } from '../velmoService'
+import { startVelmoService } from '../velmoService/velmoService'
 
 export const SYNC = 'GET /api/projects/full'
 export const CHOOSE = 'PATCH /api/me/current-project'

@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import { createConnectionCalls } from '../../main/connections/calls/connectionCalls'
 import { personalApi } from '../../main/connections/connectionRecords'
 import { createConnectionKeys } from '../../main/connections/saved/connectionKeys'
-import { createCredentialsController } from '../../main/state/credentials'
+import { createCredentialsController } from '../../main/state/credentials/credentials'
 import { startServer } from '../servers/startServer'
 import { compare, msOf } from './measure'
 

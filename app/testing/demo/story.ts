@@ -2,7 +2,7 @@ import { readFileSync } from 'node:fs'
 import { startAgentProgram } from '../agentProgram'
 import type { VirtualDesktop } from '../desktop/virtualDesktop'
 import { createMind } from '../mind'
-import { startModelService } from '../modelService'
+import { startModelService } from '../modelService/modelService'
 import { copyOrder } from './copyOrder'
 import { IN_EDITOR, openUserDesk } from './userDesk'
 

@@ -1,5 +1,5 @@
 /** Adds messages to all chats of a data folder at once, and prints what has been saved. Only a kill ends it. */
-import { createStorage } from '../../main/state/storage'
+import { createStorage } from '../../main/state/storage/storage'
 
 const [, , userDataPath = ''] = process.argv
 const storage = createStorage({ userDataPath })

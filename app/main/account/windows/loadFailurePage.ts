@@ -1,5 +1,5 @@
 import { escapeHtml } from '../../../shared/escapeHtml'
-import { LOCAL_SITE } from '../../state/settings'
+import { LOCAL_SITE } from '../../state/settings/settings'
 
 type LoadFailure = {
   url: string

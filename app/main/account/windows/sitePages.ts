@@ -1,5 +1,5 @@
 import type { SiteWindow } from '../../platform/siteWindows'
-import type { Settings } from '../../state/settings'
+import type { Settings } from '../../state/settings/settings'
 import type { AccountTurns } from '../accountTurns'
 import { serviceBase } from '../serviceCall'
 import type { AccountPage } from './accountWindow'

@@ -13,7 +13,8 @@ import type { WaitBackOff } from './replies/waitBackOff'
 
 /** A segment with its model. What belongs to the model's tools alone is in `Segment`. */
 export type Drive = Segment & {
-  chat: Conversation
+  /** The chat as it was when the segment began. */
+  conversation: Conversation
   talk: Talk
   view: View
   totals: RunTotals['totals']

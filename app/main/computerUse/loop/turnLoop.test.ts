@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import type { ModelAnswer } from '../../../testing/modelService'
+import type { ModelAnswer } from '../../../testing/modelService/modelService'
 import { exampleConnectors } from '../../../testing/runs/exampleConnectors'
 import { startRun } from '../../../testing/runs/startRun'
 

@@ -2,7 +2,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { startAgentProgram } from '../../../testing/agentProgram'
 import { findColour } from '../../../testing/desktop/findColour'
 import { createMind } from '../../../testing/mind'
-import { type ModelScript, startModelService } from '../../../testing/modelService'
+import { type ModelScript, startModelService } from '../../../testing/modelService/modelService'
 import { startPlatform } from '../../../testing/platform'
 import { nativeImage } from '../../platform/linux/nativeImage'
 

@@ -7,11 +7,11 @@ export const TELL_USER_MAX_CHARS = 400
 
 /** Says something to the user while the run goes on, now and then. */
 export const createTellUser = ({
+  chat,
   progress,
   addLine,
-  postMessage,
   debug,
-}: Pick<Segment, 'progress' | 'addLine' | 'postMessage' | 'debug'>): ToolHandler => {
+}: Pick<Segment, 'chat' | 'progress' | 'addLine' | 'debug'>): ToolHandler => {
   let lastToldTurn = Number.NEGATIVE_INFINITY
 
   return async (call) => {
@@ -21,7 +21,7 @@ export const createTellUser = ({
     debug('cua.tellUser', { chars: text.length, sent: isSent })
     if (!isSent) return TOLD_A_MOMENT_AGO
     lastToldTurn = progress.turns
-    await postMessage(text)
+    await chat.postMessage(text)
     addLine({ kind: 'control', label: `Told you: ${text}`, status: 'done' })
     return 'Sent to the user. Keep working.'
   }

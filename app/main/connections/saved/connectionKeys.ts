@@ -1,4 +1,4 @@
-import type { Credentials } from '../../state/credentials'
+import type { Credentials } from '../../state/credentials/credentials'
 import { connectionHosts } from '../address'
 import { type Auth, needsKey } from '../auth'
 import type { ListedConnection } from '../connection'

@@ -32,7 +32,7 @@ export const createClipboardLease = ({
   setTimer,
 }: Dependencies) => {
   const queue = createQueues()
-  const inTurn = (operation: () => Promise<void>) => queue('clipboard', operation)
+  const inOrder = (operation: () => Promise<void>) => queue('clipboard', operation)
   /** From the first paste until the user has their text again. */
   let lease: { original: string; pasted: string[] } | null = null
   /** The program in front may not have read the last paste yet. */
@@ -83,16 +83,16 @@ export const createClipboardLease = ({
       if (lease === extended) await tryGivingBack()
     }
     read = new Promise((resolve) => setTimer(resolve, LATEST_READ_MS))
-    void read.then(() => inTurn(restore))
+    void read.then(() => inOrder(restore))
   }
 
   return {
-    paste: (text: string, assertTarget?: AssertTarget) => inTurn(() => paste(text, assertTarget)),
+    paste: (text: string, assertTarget?: AssertTarget) => inOrder(() => paste(text, assertTarget)),
     /** Whether the user still misses their own text. */
     isBorrowed: () => lease !== null,
     /** Settles once the user has their text again. */
     restore: () =>
-      inTurn(async () => {
+      inOrder(async () => {
         await read
         await giveBack()
       }),

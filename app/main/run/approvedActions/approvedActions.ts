@@ -4,11 +4,11 @@ import {
   isClick,
   isGroundedClick,
   normalizeInputActionsForGoal,
-} from '../../fallback/goalActions'
+} from '../../fallback/goalActions/goalActions'
 import type { InputAction } from '../../input/inputAction'
 import { InputActionSchema } from '../../input/inputActionSchema'
 import { createTurnCheck, type TurnTaking } from '../../input/turnTaking'
-import type { Storage } from '../../state/storage'
+import type { Storage } from '../../state/storage/storage'
 import type { ActionCtx, Chat } from './actionCtx'
 import { inputActionRoute, isLaunchApp, isMacWindowOp, isOpenUrl } from './actionRoute'
 import { createLaunchApps } from './launchApps'

@@ -1,5 +1,5 @@
 import type { DisplayCalibration } from '../../../shared/records/displayCalibration'
-import { isGroundedClick } from '../../fallback/goalActions'
+import { isGroundedClick } from '../../fallback/goalActions/goalActions'
 import { createResolveInputActions } from '../../fallback/resolveActions'
 import { movesPointer } from '../../input/calibration'
 import { lowerPrimitives } from '../../input/desktopPrimitives'

@@ -15,7 +15,7 @@ test('a run that a full disk has ended is closed and reported once there is room
   const { setTimer, advance, pendingTimers } = fakeClock()
   const [emitPlan, tell] = [vi.fn(), vi.fn()]
   const closeFailedRun = createCloseFailedRun({
-    chats: { storage, emitPlan },
+    chats: { storage, emitPlan, emitMessage: () => {} },
     setTimer,
     pages: { tell },
     reports: launch(),

@@ -76,14 +76,14 @@ export const createCredentialFile = ({ userDataPath, debug, secretBox }: Depende
     path,
     seal,
     open,
-    read: (owner: string) => store.inTurn(() => store.read(owner)),
-    countOthers: (owner: string) => store.inTurn(() => store.countOthers(owner)),
+    read: (owner: string) => store.inOrder(() => store.read(owner)),
+    countOthers: (owner: string) => store.inOrder(() => store.countOthers(owner)),
     /** Nobody else reads or writes in between. */
     change: <Result>(
       owner: string,
       operation: (entries: StoredCredential[], write: Write) => Promise<Result>,
     ) =>
-      store.inTurn(async () =>
+      store.inOrder(async () =>
         operation(await store.read(owner), (entries) => store.write(owner, entries)),
       ),
   }

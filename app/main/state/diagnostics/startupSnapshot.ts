@@ -1,7 +1,7 @@
 import { release } from 'node:os'
 import type { Display } from '../../platform/desktop'
 import type { Application } from '../../platform/platform'
-import type { Settings } from '../settings'
+import type { Settings } from '../settings/settings'
 import { readVelmoChannel } from '../settings/velmoChannel'
 import { thisProcess } from './launchOrigin'
 

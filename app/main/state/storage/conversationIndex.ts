@@ -11,7 +11,7 @@ import { entryOf, isConversationId, isPristine } from './conversationRules'
 type Index = { conversations: ConversationEntry[] }
 type Change = (entries: ConversationEntry[]) => ConversationEntry[]
 
-const inTurn = createQueues()
+const inOrder = createQueues()
 
 const isUsable = (content: unknown): content is Index => {
   const { conversations } = Object(content)
@@ -31,7 +31,7 @@ export const createConversationIndex = (conversationsDir: string, debug?: Debug)
     return parseOrKeepCopy({ path: indexPath, text, isUsable, debug })?.conversations ?? null
   }
   const updateIndex = (change: Change) =>
-    inTurn(indexPath, async () => {
+    inOrder(indexPath, async () => {
       const conversations = change((await readUsable()) ?? (await rebuild()))
       await writeJsonAtomic(indexPath, { conversations }).catch(dropIndex)
       return conversations

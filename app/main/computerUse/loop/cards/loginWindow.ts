@@ -1,5 +1,5 @@
 import type { CredentialDestination } from '../../../../shared/records/runStage'
-import { describePin } from '../../../state/credentials'
+import { describePin } from '../../../state/credentials/credentials'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { answerCall } from './answerCall'

@@ -1,5 +1,5 @@
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
-import { findForService } from '../../../state/credentials'
+import { findForService } from '../../../state/credentials/credentials'
 import { argumentsOf, textOf } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { Next } from '../tellModel'

@@ -9,7 +9,7 @@ export const askToContinue = async (
   limit: number,
   summary: string,
 ): Promise<SegmentEnd> => {
-  const { plan, settingsState, postMessage, debug } = drive
+  const { chat, plan, settingsState, debug } = drive
   const { autonomousMode } = settingsState
   const { continuations = 0 } = plan
   debug('cua.capPause', { continuations, autonomous: autonomousMode })
@@ -18,7 +18,7 @@ export const askToContinue = async (
     label: `Step limit reached (${limit}) - continue?`,
     status: autonomousMode ? 'Continuing with a fresh stretch…' : 'Your turn: continue or stop?',
   })
-  await postMessage(`I've used my ${limit}-step budget for this stretch.\n\n${summary}`)
+  await chat.postMessage(`I've used my ${limit}-step budget for this stretch.\n\n${summary}`)
   return { ...end, capContinue: { summary, continuations } }
 }
 

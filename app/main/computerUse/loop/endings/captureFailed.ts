@@ -6,12 +6,12 @@ import { recordRunMemory } from './runMemory'
 
 /** Ends the run: no model is asked what to do on a screen that it cannot see. */
 export const captureFailed = async (drive: Drive, error: string): Promise<SegmentEnd> => {
-  const { plan, save, postMessage, debug } = drive
+  const { chat, plan, save, debug } = drive
   blockPlan(plan)
   save()
   debug('cua.captureFailed', { error })
   const message = `I can't see the screen: ${error}`
-  await postMessage(message)
+  await chat.postMessage(message)
   const summary = `${message}\n${stepRundown(plan)}`
   await recordRunMemory(drive, { outcome: 'capture_failed', summary })
   return { ok: true, kind: 'message', outcome: 'capture_failed' }

@@ -18,7 +18,7 @@ const MAY_CONTINUE =
 
 /** A user may let a run go on as often as they like. */
 export const endAtTurnLimit = async (drive: Drive): Promise<SegmentEnd> => {
-  const { plan, settingsState, save, postMessage } = drive
+  const { chat, plan, settingsState, save } = drive
   const mayContinue =
     !settingsState.autonomousMode || (plan.continuations ?? 0) < MAX_AUTO_CONTINUATIONS
   const recap = await askForRecap(drive, 'cap_reached', mayContinue ? ASK + MAY_CONTINUE : ASK)
@@ -28,7 +28,7 @@ export const endAtTurnLimit = async (drive: Drive): Promise<SegmentEnd> => {
   blockPlan(plan)
   save()
   await recordRunMemory(drive, { outcome: 'cap_reached', summary })
-  await postMessage(
+  await chat.postMessage(
     `I hit my ${MAX_TURNS}-step limit before finishing, so I stopped.\n\n${summary}`,
   )
   return { ok: true, kind: 'message', outcome: 'cap_reached', failureDetail: summary }

@@ -7,12 +7,12 @@ import { recordRunMemory } from './runMemory'
 
 /** Ends a run whose model has called it done twice, and could not prove it. */
 export const endAsUnverified = async (drive: Drive, missing: string): Promise<SegmentEnd> => {
-  const { plan, addLine, postMessage, debug } = drive
+  const { chat, plan, addLine, debug } = drive
   blockPlan(plan)
   plan.cua = { status: 'blocked', responseId: responseIdOf(plan) }
   addLine({ kind: 'control', label: `Verification failed: ${missing}`, status: 'failed' })
   debug('cua.verifyFailed', { missing })
-  await postMessage(`I stopped, but could not verify the goal is complete: ${missing}`)
+  await chat.postMessage(`I stopped, but could not verify the goal is complete: ${missing}`)
   const summary = `Stopped as finished, but verification failed: ${missing}\n${stepRundown(plan)}`
   await recordRunMemory(drive, { outcome: 'handback', summary })
   return { ok: true, kind: 'message', outcome: 'handback', failureDetail: missing }

@@ -12,7 +12,7 @@ export type Opening = {
 
 /** Opens a conversation with a model that knows nothing of the run yet, and tells it all that it must not do again. */
 export const startAfresh = async (
-  { plan, chat, talk }: Drive,
+  { plan, conversation, talk }: Drive,
   { picture }: Look,
   { note, replyOnly }: Opening = {},
 ) => {
@@ -21,7 +21,7 @@ export const startAfresh = async (
     goal: goalOf(plan),
     plannerGoal: goal,
     steps,
-    history: historyText(chat),
+    history: historyText(conversation),
     amendmentsText: amendmentsBlock(amendments, runNotes),
     resumeNote: joinLines([
       handoff,

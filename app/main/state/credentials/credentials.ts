@@ -1,0 +1,125 @@
+import type { LoginDraft, Pin } from '../../../shared/records/credential'
+import type { Debug } from '../debugLog'
+import { newRecordId } from '../recordId'
+import { createConnectionKeys } from './connectionKeys'
+import {
+  findLogin,
+  isLogin,
+  publicEntry,
+  type StoredCredential,
+  withEntry,
+} from './credentialEntries'
+import { createCredentialFile, type SecretBox } from './credentialFile'
+import { namesTextFrom, plannerIndexFrom } from './loginBlocks'
+import { type Destination, normalizePin, samePin } from './loginPins'
+import { normalizeName, sameName } from './names'
+
+export { createSecretBox } from './credentialFile'
+export { findForService, siteForLabelUrl } from './loginMatches'
+export { describePin, normalizePin, pinMatches } from './loginPins'
+export { namesTextFrom, normalizeName, plannerIndexFrom }
+
+type Dependencies = { userDataPath: string; debug?: Debug; secretBox: SecretBox }
+export type Credentials = ReturnType<typeof createCredentialsController>
+
+/** The user's logins and the keys of their connections. Only `read` and `readApiKey` give a value away. */
+export const createCredentialsController = ({ userDataPath, debug, secretBox }: Dependencies) => {
+  const file = createCredentialFile({ userDataPath, debug, secretBox })
+
+  const list = async (owner: string) => (await file.read(owner)).map(publicEntry)
+  const listLogins = async (owner: string) =>
+    (await file.read(owner)).filter(isLogin).map(publicEntry)
+  const find = async (owner: string, name: string) => {
+    const login = findLogin(await file.read(owner), name)
+    return login ? publicEntry(login) : null
+  }
+  /** A login with its password. */
+  const read = async (owner: string, name: string) => {
+    const login = findLogin(await file.read(owner), name)
+    return login ? { ...publicEntry(login), value: file.open(owner, login, 'read') } : null
+  }
+
+  /** Changes the login with this id or, without one, of this name. If there is none of the name, it is new. */
+  const save = async (owner: string, draft: LoginDraft) => {
+    const { id, site, username, secret } = draft
+    const name = normalizeName(draft.name)
+    if (!name) throw new Error('credentials.save: name is required')
+    return file.change(owner, async (entries, write) => {
+      const known = id
+        ? entries.find((entry) => isLogin(entry) && entry.id === id)
+        : findLogin(entries, name)
+      if (id && !known) throw new Error('credentials.save: no such credential')
+      if (!known && !secret) throw new Error('credentials.save: secret is required')
+      if (entries.some((other) => other !== known && sameName(other.name, name))) {
+        throw new Error(`credentials.save: "${name}" is already saved`)
+      }
+      const login: StoredCredential = {
+        ...(known ?? { id: newRecordId('cred'), ...BLANK_LOGIN }),
+        name,
+        ...(site !== undefined && { site: site?.trim() ?? '' }),
+        ...(username !== undefined && { username: username?.trim() ?? '' }),
+        ...(secret && { secretHex: file.seal(owner, secret) }),
+        at: Date.now(),
+      }
+      const saved = withEntry(entries, login)
+      await write(saved)
+      debug?.('credentials.save', {
+        replaced: known !== undefined,
+        rotated: Boolean(secret),
+        count: saved.length,
+      })
+      return publicEntry(login)
+    })
+  }
+
+  const remove = (owner: string, id: string) =>
+    file.change(owner, async (entries, write) => {
+      const left = entries.filter((entry) => entry.id !== id)
+      if (left.length === entries.length) return { removed: false }
+      await write(left)
+      debug?.('credentials.remove', { count: left.length })
+      return { removed: true }
+    })
+
+  const addPin = async (owner: string, id: string, where: Destination) => {
+    const pin = normalizePin(where)
+    if (!pin) return { added: false }
+    const add = (pins: Pin[]) => (pins.some((known) => samePin(known, pin)) ? pins : [...pins, pin])
+    return { added: await changePins(owner, id, add, 'credentials.pin') }
+  }
+  const removePin = async (owner: string, id: string, where: Destination) => {
+    const pin = normalizePin(where)
+    if (!pin) return { removed: false }
+    const drop = (pins: Pin[]) => pins.filter((known) => !samePin(known, pin))
+    return { removed: await changePins(owner, id, drop, 'credentials.unpin') }
+  }
+  /** Whether a pin came or went. */
+  const changePins = (owner: string, id: string, edit: (pins: Pin[]) => Pin[], tag: string) =>
+    file.change(owner, async (entries, write) => {
+      const entry = entries.find((known) => known.id === id)
+      const { pins: before = [] } = entry ?? {}
+      const pins = edit(before)
+      if (!entry || pins.length === before.length) return false
+      await write(withEntry(entries, { ...entry, pins }))
+      debug?.(tag, { pins: pins.length })
+      return true
+    })
+
+  return {
+    list,
+    listLogins,
+    find,
+    read,
+    save,
+    remove,
+    addPin,
+    removePin,
+    countOthers: file.countOthers,
+    namesText: async (owner: string) => namesTextFrom(await listLogins(owner)),
+    plannerText: async (owner: string) => plannerIndexFrom(await listLogins(owner)),
+    ...createConnectionKeys({ file, debug }),
+    paths: { storePath: file.path },
+  }
+}
+
+const BLANK_LOGIN = { name: '', site: '', username: '', secretHex: '', pins: [] }
