@@ -59,7 +59,7 @@ test('every event arrives in its order, long ones too, and ending one registrati
     window.webContents.send(channel, payloadOf(index))
   }
   window.webContents.send(IPC.Events.StopRequested)
-  await page.waitForFunction('heard.length > 15')
+  await page.waitForFunction(`heard.length > ${events.length}`)
   expect(await page.evaluate('heard')).toEqual([
     ...events.map((channel, index) => [channel, payloadOf(index)]),
     ['events:stopRequested', undefined],
