@@ -19,6 +19,7 @@ import type { PermissionAnswer, PermissionStatus, PrivacyPane } from './records/
 import type { Plan } from './records/plan'
 import type { ProjectsState, ProjectsView, SkillsAnswer, WriteTarget } from './records/projects'
 import type { RendererErrorReport } from './records/rendererErrorReport'
+import type { ThumbReason } from './records/runReport'
 import type {
   FireDecline,
   SavedSchedule,
@@ -77,7 +78,7 @@ type Hidden = { hidden: number }
 /** What the user thinks of a run. */
 export type FeedbackRequest = OfChat & {
   kind: 'up' | 'down' | 'repair'
-  reason?: string
+  reason?: ThumbReason
   detail?: string
   includeLog?: boolean
 }

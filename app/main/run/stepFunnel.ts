@@ -1,4 +1,4 @@
-import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
+import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import type { VelmoAccount } from '../account/velmoAccount'
 import { isStop } from '../modelAccess/modelErrors'
@@ -15,8 +15,6 @@ import type { RunAgentStep } from './agentStep'
 import type { Driving } from './driving'
 import type { CloseFailedRun } from './failure/closeFailedRun'
 import type { ExplainFailure } from './failure/explainFailure'
-
-const CARD_KINDS = ['needsPlanApproval', 'needsApproval', 'planningStopped']
 
 type Dependencies = {
   runAgentStep: RunAgentStep
@@ -171,16 +169,15 @@ const endingOf = (result: AgentStepResult): Ending => ({
 export const trayStateForResult = (result: AgentStepResult): TrayState => {
   const needsUser =
     !result.ok ||
-    ['needsApproval', 'needsPlanApproval'].includes(result.kind) ||
+    // Whoever has stopped the planning knows that it waits.
+    (isPending(result) && result.kind !== 'planningStopped') ||
     ('handback' in result && result.handback)
   if (needsUser) return 'needs-attention'
   return result.kind === 'done' ? 'done' : 'idle'
 }
 
 const cardOf = (result: AgentStepResult) =>
-  result.ok && CARD_KINDS.includes(result.kind)
-    ? { outOfCredits: 'outOfCredits' in result && result.outOfCredits === true }
-    : null
+  isPending(result) ? { outOfCredits: result.outOfCredits === true } : null
 
 /** Of a task that was begun once more meanwhile, since the page was slow. */
 const STOPPED = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const

@@ -42,6 +42,16 @@ export type AgentStepResult = FailedStep | ({ ok: true } & (Talk | Done | Pendin
 /** The user has to decide something before it goes on. */
 export type Pending = PlanCard | PausedPlanning | PauseCard
 
+const PENDING_KINDS: Record<Pending['kind'], true> = {
+  needsPlanApproval: true,
+  needsApproval: true,
+  planningStopped: true,
+}
+export const isPending = (result: {
+  ok: boolean
+  kind?: string
+}): result is { ok: true } & Pending => result.ok && Object.hasOwn(PENDING_KINDS, result.kind ?? '')
+
 export type FailedStep = {
   ok: false
   /** One sentence for the user. The chat has it too. */

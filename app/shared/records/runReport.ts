@@ -24,9 +24,13 @@ export type RunReport = {
   feedback?: RunFeedback
 }
 
+/** What can have been wrong with a run. */
+export const THUMB_REASONS = ['didnt_finish', 'misunderstood', 'other'] as const
+export type ThumbReason = (typeof THUMB_REASONS)[number]
+
 export type RunFeedback = {
   thumb?: 'up' | 'down'
-  reason?: string
+  reason?: ThumbReason
   detail?: string | null
   at?: string
   logSent?: boolean
