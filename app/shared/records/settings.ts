@@ -1,53 +1,62 @@
 import { z } from 'zod'
+import { PROVIDER_ADDRESSES } from '../providerAddresses'
+
+const text = z.string()
+const filledText = text.trim().min(1)
+const flag = z.boolean()
+
+/** All settings but the keys. Each has the value that counts until it is set, and where the file holds a wrong one. */
+export const NonSecretSettingsSchema = z.object({
+  /** "velmolink", "openai", "anthropic" or "meta". */
+  provider: text.min(1).catch('velmolink'),
+  /** The planner uses it, and so do the small requests around it. Empty stands for the provider's default. */
+  model: text.catch(''),
+  /** It finds click targets without computer use. Empty stands for the provider's default. */
+  visionModel: text.trim().catch(''),
+  useComputerUse: flag.catch(true),
+  /** Approvals are granted in advance. */
+  autonomousMode: flag.catch(false),
+  /** Empty stands for `model`. */
+  computerUseModel: filledText.catch(''),
+  /** Developers can go back to the older computer tools of both protocols. */
+  cuaLegacyComputerTool: flag.catch(false),
+  darkMode: flag.catch(false),
+  openaiBaseUrl: text.trim().catch(PROVIDER_ADDRESSES.openaiBaseUrl),
+  anthropicBaseUrl: text.trim().catch(PROVIDER_ADDRESSES.anthropicBaseUrl),
+  metaBaseUrl: text.trim().catch(PROVIDER_ADDRESSES.metaBaseUrl),
+  /** Empty stands for the site that the build belongs to. */
+  velmoBaseUrl: filledText.transform((address) => address.replace(/\/+$/, '')).catch(''),
+  velmoAccountEmail: text.catch(''),
+})
+export type NonSecretSettings = z.infer<typeof NonSecretSettingsSchema>
 
 /** The settings as pages and runs know them: no key is among them. */
 export type SettingsState = NonSecretSettings & {
-  /** For the current provider. */
+  /** There is one for the current provider. */
   apiKeyPresent: boolean
   providersWithKey: string[]
   /** False also when the system does not let the key be read. */
   velmoSignedIn: boolean
 }
-export type NonSecretSettings = {
-  /** "velmolink", "openai", "anthropic" or "meta". */
-  provider: string
-  /** Of the planner and the small requests around it. */
-  model: string
-  /** Finds click targets without computer use. Empty, it is the provider's default. */
-  visionModel: string
-  useComputerUse: boolean
-  /** Approvals are granted in advance. */
-  autonomousMode: boolean
-  /** Empty, it is the same as `model`. */
-  computerUseModel: string
-  /** For developers: the older computer tools of both protocols. */
-  cuaLegacyComputerTool: boolean
-  darkMode: boolean
-  openaiBaseUrl: string
-  anthropicBaseUrl: string
-  metaBaseUrl: string
-  velmoBaseUrl: string
-  velmoAccountEmail: string
-}
 
-const unlessWrong = <Field extends z.ZodType>(field: Field) => field.optional().catch(undefined)
-const text = z.string()
-const flag = unlessWrong(z.boolean())
-const filledText = text.trim().min(1)
+/** What is left out changes nothing, nor does a value that does not fit. */
+const change = <Value extends z.ZodType>(setting: z.ZodCatch<Value>) =>
+  setting.unwrap().optional().catch(undefined)
+const { shape } = NonSecretSettingsSchema
 
-/** What a page may change. A field that does not fit changes nothing. */
+/** What a page may change. */
 export const SettingsChangeSchema = z.object({
-  provider: unlessWrong(text.min(1)),
-  model: unlessWrong(text),
-  visionModel: unlessWrong(text.trim()),
-  useComputerUse: flag,
-  autonomousMode: flag,
-  darkMode: flag,
-  computerUseModel: unlessWrong(filledText),
-  openaiBaseUrl: unlessWrong(text.trim()),
-  anthropicBaseUrl: unlessWrong(text.trim()),
-  velmoBaseUrl: unlessWrong(filledText.transform((address) => address.replace(/\/+$/, ''))),
-  /** For the provider. */
-  apiKey: unlessWrong(filledText),
+  provider: change(shape.provider),
+  model: change(shape.model),
+  visionModel: change(shape.visionModel),
+  useComputerUse: change(shape.useComputerUse),
+  autonomousMode: change(shape.autonomousMode),
+  darkMode: change(shape.darkMode),
+  computerUseModel: change(shape.computerUseModel),
+  openaiBaseUrl: change(shape.openaiBaseUrl),
+  anthropicBaseUrl: change(shape.anthropicBaseUrl),
+  velmoBaseUrl: change(shape.velmoBaseUrl),
+  /** Belongs to the provider. */
+  apiKey: filledText.optional().catch(undefined),
 })
 export type SettingsChange = z.input<typeof SettingsChangeSchema>

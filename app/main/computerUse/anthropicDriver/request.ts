@@ -100,9 +100,7 @@ type Settings = CuaDriverOptions['settingsState']
 export const resolveBaseUrl = ({ provider, velmoBaseUrl, anthropicBaseUrl }: Settings) =>
   provider === 'velmolink' ? velmoBaseUrl : anthropicBaseUrl || PROVIDER_ADDRESSES.anthropicBaseUrl
 
-export const resolveModel = ({ provider, computerUseModel, model }: Settings) => {
-  if (provider === 'velmolink') return 'deep'
-  // The default of earlier versions, which is a model of another provider.
-  const chosen = computerUseModel === 'computer-use-preview' ? '' : computerUseModel
-  return chosen || model || defaultModelForProvider('anthropic')
-}
+export const resolveModel = ({ provider, computerUseModel, model }: Settings) =>
+  provider === 'velmolink'
+    ? 'deep'
+    : computerUseModel || model || defaultModelForProvider('anthropic')

@@ -29,10 +29,9 @@ export const resolveModel = ({
   const defaultModel = defaultModelForProvider(provider)
   // The hosted service has names of its own for its models.
   if (provider === 'velmolink') return defaultModel
-  if (provider === 'meta') return computerUseModel || model || defaultModel
-  // Old settings hold the first model that could use a computer, which has been retired.
-  const chosen = (computerUseModel !== 'computer-use-preview' && computerUseModel) || model
-  return chosen && (cuaLegacyComputerTool || !isPreview(chosen)) ? chosen : defaultModel
+  const chosen = computerUseModel || model || defaultModel
+  const isOffered = provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen)
+  return isOffered ? chosen : defaultModel
 }
 
 export const isPreview = (model: string) => /preview/i.test(model)

@@ -234,7 +234,7 @@ const preview = 'computer-use-preview'
 const legacy = { cuaLegacyComputerTool: true, model: preview }
 test.each<{ settings: Settings; model: string; tool?: object }>([
   { settings: {}, model: 'gpt-5.4' },
-  { settings: { model: 'gpt-5', computerUseModel: preview }, model: 'gpt-5' },
+  { settings: { model: 'gpt-5', computerUseModel: '' }, model: 'gpt-5' },
   { settings: { model: preview }, model: 'gpt-5.4' },
   {
     settings: legacy,

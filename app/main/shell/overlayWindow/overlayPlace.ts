@@ -6,7 +6,9 @@ import { type Debug, summarizeError } from '../../state/debugLog'
 import { createKeyValueFile } from '../../state/files/keyValueFile'
 import { overlayLengths, placeOnDisplay } from './overlayGeometry'
 
-const PlaceSchema = z.object({ x: z.number(), y: z.number() }).nullable().catch(null)
+const PlaceSchema = z.object({
+  pos: z.object({ x: z.number(), y: z.number() }).nullable().catch(null),
+})
 
 type Dependencies = Pick<Platform, 'screen'> & {
   userDataPath: string
@@ -22,9 +24,9 @@ export const createOverlayPlace = ({
   getAnchorBounds,
   debug,
 }: Dependencies) => {
-  const file = createKeyValueFile<{ pos: unknown }>({
+  const file = createKeyValueFile({
     path: join(userDataPath, 'overlay-window.json'),
-    defaults: { pos: null },
+    schema: PlaceSchema,
     debug,
   })
   const lengths = () => overlayLengths(screen.getPageScale?.() ?? 1)
@@ -40,7 +42,7 @@ export const createOverlayPlace = ({
       .map((display) => placeOnDisplay(place, display, lengths()))
       .find(({ moved }) => !moved) ?? placeOnDisplay(null, otherwise, lengths())
 
-  const saved = () => PlaceSchema.parse(file.get('pos'))
+  const saved = () => file.get().pos
   const save = ({ x, y }: Point) => {
     try {
       file.set({ pos: { x, y } })

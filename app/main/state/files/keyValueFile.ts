@@ -1,5 +1,6 @@
 import { existsSync, readFileSync } from 'node:fs'
 import { basename } from 'node:path'
+import type { z } from 'zod'
 import { type Debug, summarizeError } from '../debugLog'
 import { asSaveError } from './diskErrors'
 import { toJson, writeTextAtomicSync } from './jsonFiles'
@@ -8,15 +9,15 @@ import { parseOrKeepCopy } from './keptCopies'
 export type StoredValues = Readonly<Record<string, unknown>>
 type Options<Values> = {
   path: string
-  /** For what the file lacks. They are never written. */
-  defaults: Values
+  /** Has a value for whatever the file lacks or holds wrongly. Those are never written. */
+  schema: z.ZodType<Values>
   /** Brings what an earlier version stored up to date. */
   upgrade?: (stored: StoredValues) => StoredValues
   debug?: Debug
 }
 
 export type KeyValueFile<Values> = {
-  get<Key extends keyof Values>(key: Key): Values[Key]
+  get(): Values
   /** What is undefined stays as it is. */
   set(changes: Partial<Values>): void
 }
@@ -24,17 +25,22 @@ export type KeyValueFile<Values> = {
 /** A small file of named values, read and written without waiting. What was set is on the disk. */
 export const createKeyValueFile = <Values extends object>({
   path,
-  defaults,
+  schema,
   upgrade = (stored) => stored,
   debug,
 }: Options<Values>): KeyValueFile<Values> => {
-  /** As they are in the file, or null while it cannot be read. Nothing is written over it then. */
-  let stored: Partial<Values> | null = null
+  /** What the file holds, or null while it cannot be read. Nothing is written over it then. */
+  let stored: StoredValues | null = null
+  let values = schema.parse({})
+  const keep = (text: string) => {
+    stored = JSON.parse(text)
+    values = schema.parse(stored)
+  }
 
   const open = () => {
     const found = parseOrKeepCopy({ path, text: readText(path), isUsable, debug }) ?? {}
     const text = toJson(upgrade(found))
-    stored = JSON.parse(text)
+    keep(text)
     if (text !== toJson(found)) writeTextAtomicSync(path, text)
   }
   try {
@@ -45,13 +51,13 @@ export const createKeyValueFile = <Values extends object>({
   }
 
   return {
-    get: (key) => structuredClone({ ...defaults, ...stored }[key]),
+    get: () => structuredClone(values),
     set: (changes) => {
       if (!stored) open()
       const given = Object.entries(changes).filter(([, value]) => value !== undefined)
       const text = toJson({ ...stored, ...Object.fromEntries(given) })
       writeTextAtomicSync(path, text)
-      stored = JSON.parse(text)
+      keep(text)
     },
   }
 }

@@ -1,19 +1,22 @@
+import { z } from 'zod'
 import { lookUp } from '../../../shared/lookUp'
 import { type Debug, summarizeError } from '../debugLog'
 import type { KeyValueFile } from '../files/keyValueFile'
 import type { SecretStorage } from '../secretStorage'
 
-/** Without a key they are empty. */
-export const NO_KEYS = {
-  openaiApiKeyEncrypted: '',
-  anthropicApiKeyEncrypted: '',
-  metaApiKeyEncrypted: '',
-  velmoApiKeyEncrypted: '',
-  openaiApiKey: '',
-  anthropicApiKey: '',
-  metaApiKey: '',
-}
-type KeyField = keyof typeof NO_KEYS
+/** Empty without a key. */
+const kept = z.string().catch('')
+export const KeysSchema = z.object({
+  openaiApiKeyEncrypted: kept,
+  anthropicApiKeyEncrypted: kept,
+  metaApiKeyEncrypted: kept,
+  velmoApiKeyEncrypted: kept,
+  openaiApiKey: kept,
+  anthropicApiKey: kept,
+  metaApiKey: kept,
+})
+type Keys = z.infer<typeof KeysSchema>
+type KeyField = keyof Keys
 type KeyPlace = {
   encrypted: KeyField
   /** Where earlier versions kept the key as it is. */
@@ -35,7 +38,7 @@ const KEY_PLACES: Readonly<Record<string, KeyPlace> & { openai: KeyPlace }> = {
 const placeOf = (provider: string) => lookUp(KEY_PLACES, provider) ?? KEY_PLACES.openai
 
 type Dependencies = {
-  file: KeyValueFile<Record<KeyField, string>>
+  file: KeyValueFile<Keys>
   secretStorage: Pick<SecretStorage, 'encryptSecret' | 'readSecret'>
   debug?: Debug
 }
@@ -48,8 +51,10 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     const hex = key && secretStorage.encryptSecret(key, what)
     file.set({ [encrypted]: hex, ...(plain && { [plain]: '' }) })
   }
-  const plainKeyOf = ({ encrypted, plain }: KeyPlace) =>
-    plain && !file.get(encrypted) ? file.get(plain) : ''
+  const plainKeyOf = ({ encrypted, plain }: KeyPlace) => {
+    const keys = file.get()
+    return plain && !keys[encrypted] ? keys[plain] : ''
+  }
 
   const encryptPlainKeys = () => {
     for (const place of Object.values(KEY_PLACES)) {
@@ -66,7 +71,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
 
   const getApiKey = async (provider: string) => {
     const place = placeOf(provider)
-    const hex = file.get(place.encrypted)
+    const hex = file.get()[place.encrypted]
     if (!hex) return plainKeyOf(place)
     const isVelmoKey = place === KEY_PLACES.velmolink
     try {
@@ -88,7 +93,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   }
   const hasApiKey = (provider: string) => {
     const place = placeOf(provider)
-    return Boolean(file.get(place.encrypted) || plainKeyOf(place))
+    return Boolean(file.get()[place.encrypted] || plainKeyOf(place))
   }
   const listProviders = () => Object.keys(KEY_PLACES).filter(hasApiKey)
   const isVelmoSignedIn = () => hasApiKey('velmolink') && !velmoKeyUnreadable

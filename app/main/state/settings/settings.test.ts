@@ -48,6 +48,14 @@ test('settings of an earlier version are brought up to date on the disk, once', 
   expect(readText()).toBe(text)
 })
 
+test('what somebody wrote into the file and does not fit stands for the default', async () => {
+  const wrong = { provider: '', model: 5, useComputerUse: 'no', velmoBaseUrl: null }
+  const { start } = await install({ ...wrong, displayCalibrations: null, darkMode: true })
+  const { start: startNew } = await install()
+  expect(await start().getAll()).toEqual({ ...(await startNew().getAll()), darkMode: true })
+  expect(start().getDisplayCalibration('a display')).toBe(null)
+})
+
 test.each([
   { build: {}, expected: 'http://localhost:3000' },
   { build: { isPackaged: true, velmoChannel: 'prod' }, expected: 'https://velmolink.example' },

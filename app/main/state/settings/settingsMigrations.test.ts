@@ -41,11 +41,6 @@ test.each([
     expected: { provider: 'openai' },
   },
   {
-    what: 'null stands for the default',
-    stored: { velmoBaseUrl: null, displayCalibrations: null, darkMode: false },
-    expected: { darkMode: false },
-  },
-  {
     what: 'unused settings go',
     stored: { computerUseEffort: 'low', humanActsTimeoutSec: 9 },
     expected: {},
@@ -54,6 +49,11 @@ test.each([
     what: 'hosted models get their new names',
     stored: { model: 'zobrin-claude', computerUseModel: 'zobrin' },
     expected: { model: 'deep', computerUseModel: 'regular' },
+  },
+  {
+    what: 'a retired model gives way to the default',
+    stored: { model: 'gpt-5', computerUseModel: 'computer-use-preview' },
+    expected: { model: 'gpt-5', computerUseModel: '' },
   },
   {
     what: 'a packaged build has the hosted service, and starts on its regular model',

@@ -4,9 +4,11 @@ import type { StoredValues } from '../files/keyValueFile'
 /** The site of the program's former brand. This one is a placeholder, as today's sites are. */
 const FORMER_SITE_DOMAIN = 'zobrinkle.example'
 
-const MODEL_RENAMES = new Map<unknown, string>([
+const SUCCESSORS = new Map<unknown, string>([
   ['zobrin', 'regular'],
   ['zobrin-claude', 'deep'],
+  // The first model that could use a computer has been retired. Empty stands for the default.
+  ['computer-use-preview', ''],
 ])
 
 type Build = { isPackaged: boolean }
@@ -15,22 +17,17 @@ type Migration = (settings: StoredValues, build: Build) => StoredValues
 /** Brings settings that an earlier version stored up to date. Each step counts on those before it. */
 export const migrateSettings: Migration = (stored, build) => {
   const steps = [
-    dropNulls,
     offerHostedServiceOnly,
     takeOverFormerBrand,
     listWelcomedAccounts,
     endLocalProvider,
     dropUnused,
-    renameHostedModels,
+    replaceFormerModels,
     startRunsOnRegularModel,
     leaveForwardedSite,
   ]
   return steps.reduce((settings, step) => step(settings, build), stored)
 }
-
-/** Nothing here is ever null. Whoever edits the file by hand means the default. */
-const dropNulls: Migration = (settings) =>
-  Object.fromEntries(Object.entries(settings).filter(([, value]) => value !== null))
 
 const offerHostedServiceOnly: Migration = (settings, { isPackaged }) =>
   isPackaged && 'provider' in settings ? { ...settings, provider: 'velmolink' } : settings
@@ -63,12 +60,12 @@ const endLocalProvider: Migration = ({ localApiKey, localBaseUrl, ...settings })
 const dropUnused: Migration = ({ computerUseEffort, humanActsTimeoutSec, ...settings }) => settings
 
 /** Before anything looks for a model of the old name, finds none, and takes the default. */
-const renameHostedModels: Migration = (settings) => {
+const replaceFormerModels: Migration = (settings) => {
   const { model, computerUseModel } = settings
   return {
     ...settings,
-    model: MODEL_RENAMES.get(model) ?? model,
-    computerUseModel: MODEL_RENAMES.get(computerUseModel) ?? computerUseModel,
+    model: SUCCESSORS.get(model) ?? model,
+    computerUseModel: SUCCESSORS.get(computerUseModel) ?? computerUseModel,
   }
 }
 
