@@ -28,9 +28,9 @@ type Settings = Pick<
 /** A question to the model that the settings name. */
 export type ModelRequest = Omit<TextRequest, 'apiKey' | 'baseUrl' | 'model' | 'debugTag'> & {
   settingsState: Settings
-  /** For the provider in the settings. */
+  /** The key of the provider in the settings. */
   apiKey?: string
-  /** In the place of the model in the settings. */
+  /** Is asked in place of the model in the settings. */
   modelOverride?: string
   responseFormat?: ResponseFormat
   reasoningEffort?: ReasoningEffort

@@ -47,7 +47,7 @@ export const apiError = ({ providerLabel, status, text, code }: Refusal): ModelE
     code,
   })
 
-/** For a reply that is of no use as far as it goes. */
+/** The error of a reply that broke off, or in which the model refused to answer. */
 export const unfinishedError = ({ code, refusal }: Unfinished): ModelError => {
   const isReplyLost = !REFUSED.includes(code)
   const advice = isReplyLost
@@ -56,7 +56,7 @@ export const unfinishedError = ({ code, refusal }: Unfinished): ModelError => {
   return Object.assign(new Error(advice), { ...REPLIED, code, isReplyLost, refusal })
 }
 
-/** For a reply that says nothing. */
+/** The error of a reply that says nothing. */
 export const emptyError = (message: string): ModelError =>
   Object.assign(new Error(message), { ...REPLIED, code: null, isReplyLost: true })
 const REPLIED = { kind: 'api', status: 200 } as const

@@ -24,7 +24,7 @@ export type ModelPost = {
   debug?: Debug
   /** The first part of the log's tags. */
   debugTag?: string
-  /** For each attempt, from its start to the end of the answer. */
+  /** Each attempt has this long, from its start to the end of the answer. */
   timeoutMs?: number
 }
 /** `json` is null when the body was something else, such as the page of a proxy. */
@@ -49,7 +49,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
     timeoutMs = MODEL_REQUEST_TIMEOUT_MS,
   }) => {
     if (!isSendable(url, headers)) throw configError(notSendable(providerLabel))
-    // Kept, since the run may get a new signal while this request still fails by the old one.
+    // The run may get a new signal while this request still fails by the present one.
     const signal = runStop.runSignal()
     const request = { method: 'POST', headers, body: jsonBody(body), timeoutMs, signal }
     const isStopped = () => signal?.aborted || runStop.isRunStopped()

@@ -3,7 +3,7 @@ export const JSON_OBJECT_RESPONSE_FORMAT = { type: 'json_object' } as const
 /** Models that have refused a temperature since the program started, so that each does so only once. */
 export const TEMPERATURE_UNSUPPORTED_MODELS = new Set<string>()
 
-/** The same for models that call functions in this interface only when they do not reason. */
+/** Models that have turned out to call functions in the same interface only when they do not reason. */
 export const TOOLS_WITHOUT_REASONING_MODELS = new Set<string>()
 
 /** Reasoning models take a reasoning effort and no temperature. */

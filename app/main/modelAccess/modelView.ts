@@ -12,9 +12,9 @@ export type Capture = { imageDataUrl?: string } & Partial<Size>
 
 /** How a model sees the screen. */
 export type View = {
-  /** Of the capture. */
+  /** The size of the capture. */
   size: Size
-  /** Of the picture that the model gets. */
+  /** The size of the picture that the model gets. */
   display: Size
   /** How many pixels of the capture are in one of the picture. */
   scale: Point
@@ -25,7 +25,7 @@ export const viewFor = (
   { provider, model }: Pick<SettingsState, 'provider' | 'model'>,
   capture: Partial<Size>,
 ) => {
-  // The hosted service's own name for one of them.
+  // The hosted service calls one of Anthropic's models "deep".
   const isOfAnthropic =
     provider === 'anthropic' || resolveModelForProvider(provider, model) === 'deep'
   return viewWithin(isOfAnthropic ? ANTHROPIC_DISPLAY : STANDARD_DISPLAY, capture)

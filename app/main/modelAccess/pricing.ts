@@ -14,7 +14,7 @@ type Answer = { headers?: Pick<Headers, 'get'> }
 const RATE_RULES: [RegExp, Rates][] = [
   [/claude.*haiku/i, { input: 1, output: 5, cacheRead: 0.1, cacheWrite: 1.25 }],
   [/claude.*fable/i, { input: 10, output: 50, cacheRead: 0.25, cacheWrite: 12.5 }],
-  // Up to 4.1, with the dated ids of 4.
+  // Opus 4 and 4.1. The ids of the first end with a date.
   [/opus-4-1\b|opus-4-20/i, { input: 15, output: 75, cacheRead: 1.5, cacheWrite: 18.75 }],
   [/claude.*opus/i, { input: 5, output: 25, cacheRead: 0.5, cacheWrite: 6.25 }],
   [/claude.*sonnet-5/i, { input: 2, output: 10, cacheRead: 0.2, cacheWrite: 2.5 }],
@@ -28,7 +28,7 @@ const RATE_RULES: [RegExp, Rates][] = [
   [/gpt-5.*mini/i, { input: 0.25, output: 2, cacheRead: 0.025, cacheWrite: 0 }],
   [/gpt-5.*nano/i, { input: 0.05, output: 0.4, cacheRead: 0.005, cacheWrite: 0 }],
   [/gpt-5/i, { input: 1.25, output: 10, cacheRead: 0.125, cacheWrite: 0 }],
-  // Whole ids, since their variants have price lists of their own.
+  // These match whole ids, since the variants have price lists of their own.
   [/^muse-wonder-[\d.]+$/i, { input: 4, output: 20, cacheRead: 0.2, cacheWrite: 0 }],
   [/^muse-spark-[\d.]+$/i, { input: 1.25, output: 4.25, cacheRead: 0.15, cacheWrite: 0 }],
 ]
@@ -61,8 +61,8 @@ export const emptyUsage = (): ModelUsage => ({
 })
 
 /** Adds a reply to a run's total, which it changes. */
-export const accumulate = (model: string | undefined, total: ModelUsage, turn: Incomplete) => {
-  const sum = sumOf(total, turn)
+export const accumulate = (model: string | undefined, total: ModelUsage, reply: Incomplete) => {
+  const sum = sumOf(total, reply)
   return Object.assign(total, sum, { costUsd: costUsd(model, sum) })
 }
 
@@ -74,9 +74,9 @@ export const combineUsage = (a: Incomplete | null, b: Incomplete | null) =>
 export const usageSince = (total: Incomplete | null, mark: Incomplete | null) =>
   total ? differenceOf(total, mark ?? {}) : null
 
-/** What the hosted service charged for an answer. Other providers do not say. */
+/** What the hosted service charged for a reply. Other providers do not say. */
 export const billedUsdFromResponse = (res: Answer | null) => costFrom(res, BILLED_HEADER)
-/** What the same answer cost the hosted service. */
+/** What the same reply cost the hosted service. */
 export const providerUsdFromResponse = (res: Answer | null) => costFrom(res, PROVIDER_HEADER)
 
 /** Prices the tokens of one reply, and adds them to the run's total if there is one. */
@@ -96,23 +96,23 @@ export const noteUsage = (
   return usage
 }
 
-const sumOf = (a: Incomplete, b: Incomplete): ModelUsage => ({
-  input: (a.input ?? 0) + (b.input ?? 0),
-  output: (a.output ?? 0) + (b.output ?? 0),
-  cacheRead: (a.cacheRead ?? 0) + (b.cacheRead ?? 0),
-  cacheWrite: (a.cacheWrite ?? 0) + (b.cacheWrite ?? 0),
-  costUsd: sumOfAmounts(a.costUsd, b.costUsd),
-  billedUsd: sumOfAmounts(a.billedUsd, b.billedUsd),
-  providerUsd: sumOfAmounts(a.providerUsd, b.providerUsd),
-})
-const differenceOf = (total: Incomplete, mark: Incomplete): ModelUsage => ({
-  input: (total.input ?? 0) - (mark.input ?? 0),
-  output: (total.output ?? 0) - (mark.output ?? 0),
-  cacheRead: (total.cacheRead ?? 0) - (mark.cacheRead ?? 0),
-  cacheWrite: (total.cacheWrite ?? 0) - (mark.cacheWrite ?? 0),
-  costUsd: amountSince(total.costUsd, mark.costUsd),
-  billedUsd: amountSince(total.billedUsd, mark.billedUsd),
-  providerUsd: amountSince(total.providerUsd, mark.providerUsd),
+const sumOf = (a: Incomplete, b: Incomplete) =>
+  combine(a, b, { tokens: (one, other) => one + other, amount: sumOfAmounts })
+const differenceOf = (total: Incomplete, mark: Incomplete) =>
+  combine(total, mark, { tokens: (one, other) => one - other, amount: amountSince })
+
+type Combining = {
+  tokens: (a: number, b: number) => number
+  amount: (a: Amount, b: Amount) => number | null
+}
+const combine = (a: Incomplete, b: Incomplete, { tokens, amount }: Combining): ModelUsage => ({
+  input: tokens(a.input ?? 0, b.input ?? 0),
+  output: tokens(a.output ?? 0, b.output ?? 0),
+  cacheRead: tokens(a.cacheRead ?? 0, b.cacheRead ?? 0),
+  cacheWrite: tokens(a.cacheWrite ?? 0, b.cacheWrite ?? 0),
+  costUsd: amount(a.costUsd, b.costUsd),
+  billedUsd: amount(a.billedUsd, b.billedUsd),
+  providerUsd: amount(a.providerUsd, b.providerUsd),
 })
 
 type Amount = number | null | undefined

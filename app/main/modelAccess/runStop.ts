@@ -3,7 +3,7 @@ export type RunStop = ReturnType<typeof createRunStop>
 /** What every request of a run listens to, so that the user's Stop ends them all at once. */
 export const createRunStop = () => {
   let controller: AbortController | null = null
-  // Apart from the signal, which may have fired already when the user presses Stop.
+  // The signal alone does not tell, since it also fires for other reasons than the user's Stop.
   let stopped = false
 
   return {
@@ -16,7 +16,7 @@ export const createRunStop = () => {
       controller?.abort()
     },
     isRunStopped: () => stopped,
-    /** To be taken when a request starts, and kept. None before the first run. */
+    /** Each request takes the signal when it starts, and keeps it. There is none before the first run. */
     runSignal: () => controller?.signal,
     /** Ends what is under way without being a Stop: after `renewSignal` the run goes on. */
     cancelRequests: () => controller?.abort(),

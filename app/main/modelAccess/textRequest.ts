@@ -46,9 +46,9 @@ export const logRequest = (request: TextRequest, provider: string, url: string) 
 
 type Answer = { provider: string; status: number; text: string; usage: ModelUsage | null }
 
-export const logAnswer = (request: TextRequest, { provider, status, text, usage }: Answer) => {
+export const logReply = (request: TextRequest, { provider, status, text, usage }: Answer) => {
   const { debug, debugTag, model } = request
-  // A developer's switch. The answer may quote a password that the model saw on the screen.
+  // The switch is for developers. The reply may quote a password that the model saw on the screen.
   const showsText = process.env.DEBUG_HOMING && !looksLikeSecret(text)
   debug?.(`${debugTag}.responseOk`, {
     provider,

@@ -26,7 +26,7 @@ export type ToolTurn = {
   toolCall: { name: string; args: object } | null
 }
 
-/** One turn of a conversation in which the model must choose a tool. */
+/** Asks for the next reply of a conversation, in which the model must choose a tool. */
 export const createOpenAIToolTurn = ({ postModelRequest }: AdapterDependencies) => {
   const postChatCompletion = createPostChatCompletion({ postModelRequest })
 
@@ -58,7 +58,7 @@ export const createOpenAIToolTurn = ({ postModelRequest }: AdapterDependencies) 
         messages,
         tools,
         tool_choice: 'required',
-        // One action a turn, since each is decided on a fresh screenshot.
+        // One action in a reply, since each is decided on a fresh screenshot.
         parallel_tool_calls: false,
         reasoning_effort: reasoningEffort,
       },
@@ -80,7 +80,7 @@ export const createOpenAIToolTurn = ({ postModelRequest }: AdapterDependencies) 
   }
 }
 
-/** What broke off chooses nothing, whatever it had got to. */
+/** A reply that broke off chooses nothing, however far it had got. */
 const readWholeReply = (json: unknown): ReturnType<typeof readChatCompletion> => {
   try {
     return readChatCompletion(json)

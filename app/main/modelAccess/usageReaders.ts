@@ -20,7 +20,7 @@ export const usageFromChatCompletions: UsageReader = (model, json, res, sink) =>
   return noteUsage(model, tokens, res, sink)
 }
 
-/** The same of an Anthropic Messages reply, whose input tokens are already without those of the cache. */
+/** What an Anthropic Messages reply used. Its input tokens are counted without those of the cache. */
 export const usageFromAnthropic: UsageReader = (model, json, res, sink) => {
   const usage = MessagesReply.safeParse(json).data?.usage
   if (!usage) return null

@@ -14,7 +14,7 @@ export const STRICT_UNSUPPORTED_KEYS: readonly string[] = [
   'format',
 ]
 
-/** What a strict function tool takes, when it takes these fields. */
+/** The parameters of a strict function tool that takes these fields. */
 export const toStrictParameters = (
   fields: z.ZodRawShape,
 ): { type: 'object'; [keyword: string]: unknown } => {

@@ -4,7 +4,7 @@ const PointSchema = z.object({ x: z.number(), y: z.number() })
 const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number() })
 
 const orAbsent = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
-/** What makes no sense is refused when the action is carried out. Left out, it would mean where the pointer is. */
+/** A wrong one stays as NaN, with which nothing is carried out. Left out, it would stand for the pointer's place. */
 const Coordinate = z.number().optional().catch(Number.NaN)
 
 /** Leaves out the fields that are there but undefined. */
@@ -24,9 +24,9 @@ export const CuaActionSchema = z
     x: Coordinate,
     y: Coordinate,
     button: orAbsent(z.string()),
-    /** Those of a key press, or the ones held during a click, a scroll or a drag. */
+    /** The keys to press, or those to hold during a click, a scroll or a drag. */
     keys: orAbsent(z.array(z.string())),
-    /** In pixels of what is scrolled, to the right and down. */
+    /** How far to scroll to the right and down, in pixels of what is scrolled. */
     scroll_x: orAbsent(z.number()),
     scroll_y: orAbsent(z.number()),
     path: orAbsent(z.array(PointSchema)),

@@ -2,7 +2,7 @@ import type { ChatCompletionContentPart } from 'openai/resources/chat/completion
 import { emptyError } from '../modelErrors'
 import {
   type AdapterDependencies,
-  logAnswer,
+  logReply,
   logRequest,
   type ReasoningEffort,
   type ResponseFormat,
@@ -25,7 +25,7 @@ export const createLlmOpenAICompatible = ({ postModelRequest }: AdapterDependenc
     const url = chatCompletionsUrl(request.baseUrl)
     const content: ChatCompletionContentPart[] = [{ type: 'text', text: request.userText }]
     if (imageDataUrl) {
-      // In full, since the automatic detail can lose small icons.
+      // The model gets all of the picture's detail, since "auto" can lose small icons.
       content.push({ type: 'image_url', image_url: { url: imageDataUrl, detail: 'high' } })
     }
     const body = {
@@ -39,12 +39,12 @@ export const createLlmOpenAICompatible = ({ postModelRequest }: AdapterDependenc
     }
     logRequest(request, 'openai-compatible', url)
     const { res, json } = await postChatCompletion({ url, apiKey, body, debug, debugTag })
-    // Billed, even if it is of no use.
+    // A reply is billed even if it is of no use.
     const usage = usageFromChatCompletions(model, json, res, usageSink)
 
     const { text } = readChatCompletion(json)
     if (text === null) throw emptyError('OpenAI-compatible: missing message content.')
-    logAnswer(request, { provider: 'openai-compatible', status: res.status, text, usage })
+    logReply(request, { provider: 'openai-compatible', status: res.status, text, usage })
     return text
   }
 }

@@ -20,7 +20,7 @@ export const messagesEndpoint = ({ baseUrl, apiKey, runId }: Access) => ({
 })
 
 /** Null when the model has finished the message. */
-export const whyUnfinished = (message: unknown): Unfinished | null => {
+export const unfinishedMessage = (message: unknown): Unfinished | null => {
   const { stop_reason: code, stop_details: details } = EndSchema.parse(message)
   return !code || FINISHED.includes(code) ? null : { code, refusal: details?.explanation }
 }

@@ -6,17 +6,17 @@ import { CuaActionSchema } from './cuaAction'
 export type NormalizedResponse = {
   responseId: string | null
   reasoning: string[]
-  /** A refusal too, where the model said nothing else. */
+  /** What the model said, or its refusal where it said nothing else. */
   message: string
   computerCall: ComputerCall | null
-  /** The first of them. */
+  /** The first of `functionCalls`. */
   functionCall: FunctionCall | null
   functionCalls: FunctionCall[]
   /** The model asks for nothing more. */
   done: boolean
   /**
-   * Cut off, cancelled or refused by the model: nothing of it may be carried out, and it is no end of the run.
-   * Such a reply is never `done`.
+   * The reply was cut off, cancelled, or is a refusal: nothing of it may be carried out, and it does not end the
+   * run. It is never `done` then.
    */
   isUnfinished: boolean
   /** As it was received. */
@@ -36,7 +36,7 @@ export type FunctionCall = {
 /** What a reply in the Responses shape says and asks for. */
 export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   const { id, output } = ReplySchema.parse(raw ?? {})
-  const unfinished = whyUnfinished(raw)
+  const unfinished = unfinishedReply(raw)
   const reasoning: string[] = []
   const message: string[] = []
   const functionCalls: FunctionCall[] = []
@@ -64,7 +64,7 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
 }
 
 /** Null when the model has finished the reply. */
-export const whyUnfinished = (reply: unknown): Unfinished | null => {
+export const unfinishedReply = (reply: unknown): Unfinished | null => {
   const { status, incomplete_details, output } = ReplySchema.parse(reply ?? {})
   const messages = (output ?? []).filter(({ type }) => type === 'message')
   const refusal = messages.flatMap(({ content }) => Refusals.parse(content)).join('')
@@ -102,7 +102,7 @@ const ReplySchema = z.object({
     })
     .nullish(),
 })
-/** Of the parts of an item, what those say that have such a field. */
+/** The texts in an item's parts, from those that have this field. */
 const partsWith = (field: 'text' | 'refusal') =>
   z
     .array(z.object({ [field]: z.string() }).catch({}))
@@ -111,7 +111,7 @@ const partsWith = (field: 'text' | 'refusal') =>
 const Texts = partsWith('text')
 const Refusals = partsWith('refusal')
 
-/** Goes back as it came, once the user or their settings have allowed the actions. */
+/** A check goes back as it came, once the user or their settings have allowed the actions. */
 const SafetyCheckSchema = z.looseObject({
   id: z.string(),
   code: z.string().nullish(),
