@@ -47,7 +47,7 @@ test('a line carries the context of its run, but what it says itself counts more
 test('the file is rotated before it outgrows its limit, whoever writes to it', async () => {
   const { logPath, debug } = await createLog({ bytes: MAX_LOG_BYTES - 1000 })
   const other = createDebugLogger({ logPath })
-  // About 350 bytes each, in a third as many characters.
+  // Each line has about 350 bytes, in a third as many characters.
   const text = '€'.repeat(100)
   debug('first', text)
   other('second', text)

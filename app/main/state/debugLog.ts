@@ -8,12 +8,12 @@ export const MAX_LOG_BYTES = 10 * 1024 * 1024
 export type Debug = (tag: string, data?: unknown) => void
 type LogContext = Record<string, unknown>
 
-// One for the whole process: loggers on the same file share its size, and only one run drives at a time.
+// The whole process shares them: several loggers may write to one file, and only one run drives at a time.
 const logSizes = new Map<string, number>()
 let logContext: LogContext = {}
 let mirrorPath: string | null = null
 
-// Nobody may read it any more. That would count as an uncaught error, which is logged, and so on.
+// When nobody reads the output any more, writing fails. Uncaught, that error would be logged, and fail again.
 stdout.on('error', () => {})
 
 /** The technical log. It holds no prompt, no typed text and no secret, and it never fails its caller. */
@@ -28,7 +28,7 @@ export const createDebugLogger = ({ logPath }: { logPath: string }): Debug => {
   }
 }
 
-/** Which chat, run and step the lines belong to. The keys begin with "_", apart from a payload's own. */
+/** Says which chat, run and step the next lines belong to. Its keys begin with "_", unlike the line's own. */
 export const setLogContext = (context: unknown) => {
   logContext = isRecord(context) ? { ...context } : {}
 }
@@ -38,7 +38,7 @@ export const patchLogContext = (extra: unknown) => {
 export const clearLogContext = () => setLogContext({})
 export const getLogContext = () => ({ ...logContext })
 
-/** A second file that gets every line of every logger. */
+/** Every line of every logger goes into this file too. */
 export const setMirrorPath = (path?: string | null) => {
   mirrorPath = path || null
 }
@@ -52,9 +52,9 @@ export const summarizeError = (error: unknown) => {
   const { code: causeCode, errors } = asRecord(cause)
   const [firstError] = Array.isArray(errors) ? errors : []
   return {
-    name: name ? textOf(name) : 'Error',
-    message: textOf(message || error),
-    cause: cause === undefined || cause === null ? null : textOf(cause),
+    name: name ? asText(name) : 'Error',
+    message: asText(message || error),
+    cause: cause === undefined || cause === null ? null : asText(cause),
     code: code ?? causeCode ?? asRecord(firstError).code ?? null,
     stackTop: stackTop(stack),
   }
@@ -66,7 +66,7 @@ const bodyOf = (data: unknown) => {
   try {
     return JSON.stringify(payload) ?? 'null'
   } catch (error) {
-    return JSON.stringify({ ...logContext, unserialisable: textOf(error) })
+    return JSON.stringify({ ...logContext, unserialisable: asText(error) })
   }
 }
 
@@ -93,12 +93,12 @@ const attempt = (write: () => void) => {
   try {
     write()
   } catch {
-    // The line is lost for this one place: crash handlers log too, and must not fail in turn.
+    // Only this place loses the line: crash handlers log too, and must not fail in turn.
   }
 }
 
 /** Some thrown values cannot even be turned into text. */
-const textOf = (value: unknown) => {
+const asText = (value: unknown) => {
   try {
     return String(value)
   } catch {

@@ -1,4 +1,4 @@
 import { randomBytes } from 'node:crypto'
 
-/** Such as "conv_" and 16 hex digits. */
+/** A new id, such as "conv_" and 16 hexadecimal digits. */
 export const newRecordId = (prefix: string) => `${prefix}_${randomBytes(8).toString('hex')}`

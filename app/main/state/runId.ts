@@ -1,4 +1,4 @@
-/** Names the run of one goal, through all its pauses. */
+/** A run keeps its id through all its pauses. */
 export const newRunId = () => {
   const random = Math.floor(Math.random() * 1_000_000)
   return `run_${Date.now().toString(36)}${random.toString(36)}`

@@ -1,8 +1,8 @@
 import { oneLine } from '../../shared/oneLine'
 
-/** What the key of every VelmoLink account begins with. */
+/** The key of every VelmoLink account begins so. */
 export const HOSTED_KEY_PREFIX = 'vlk_'
-/** What today's longer keys begin with. Their rest may hold hyphens and underscores, as ordinary names do. */
+/** Today's longer keys begin so. Their rest may hold hyphens and underscores, as ordinary names do. */
 const LONG_KEY_PREFIXES = [
   'sk-ant-',
   'sk-proj-',
@@ -18,8 +18,8 @@ const LONG_KEY_PREFIXES = [
   'AIza',
 ]
 
-// For text on one line. What repeats is bounded or matches in one way only, since any web page that a model has
-// read may be quoted here, and none must be able to hold up the program.
+// They are meant for a text on one line. What repeats in them is bounded or matches in one way only: the text may
+// quote any web page that a model has read, and none must be able to hold up the program.
 const SECRET_PATTERNS = [
   {
     label: 'credential value',

@@ -7,11 +7,11 @@ export type SecretStorage = ReturnType<typeof createSecretStorage>
 export const createSecretStorage = ({ safeStorage, platform = process.platform }: Dependencies) => {
   let available: boolean | undefined
 
-  /** Asked once, since on macOS the question alone can make the system ask the user. */
+  /** The system is asked once, since on macOS the question alone can make it ask the user. */
   const isAvailable = () => {
     available ??=
       safeStorage.isEncryptionAvailable() &&
-      // This one would keep the key in plain text.
+      // This backend encrypts with a key that lies there in plain text.
       !(platform === 'linux' && safeStorage.getSelectedStorageBackend() === 'basic_text')
     return available
   }
@@ -24,7 +24,7 @@ export const createSecretStorage = ({ safeStorage, platform = process.platform }
     safeStorageAvailable: isAvailable,
     encryptSecret: (text: string, what?: string) =>
       requireSafeStorage(what).encryptString(text).toString('hex'),
-    /** Does not ask the gate: what was saved stays readable. Fails where the system cannot decrypt. */
+    /** Works where nothing new can be stored, too. Fails where the system cannot decrypt. */
     readSecret: (hex: string) => safeStorage.decryptString(Buffer.from(hex, 'hex')),
   }
 }

@@ -3,7 +3,7 @@ import { SkillDraftSchema } from '../../planner/schemas'
 import type { Run } from '../../runParts/run'
 import { summarizeError } from '../../state/debugLog'
 import { goalOf } from '../../state/memory/conversationMemory'
-import { looksLikeSecret } from '../../state/memory/userMemory'
+import { looksLikeSecret } from '../../state/secretPatterns'
 
 /** Model turns after which a run that kept to its plan was hard enough to learn from. */
 const DRAFT_MIN_TURNS = 15

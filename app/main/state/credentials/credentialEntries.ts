@@ -8,7 +8,7 @@ export type StoredCredential = {
   name: string
   site?: string
   username?: string
-  /** The value, encrypted. */
+  /** The encrypted value. */
   secretHex: string
   pins?: Pin[]
   connector?: { ref: string; label?: string; hosts?: string[]; host?: string }
@@ -17,7 +17,7 @@ export type StoredCredential = {
   fromVersion1?: true
 }
 
-/** All of an entry but its value. Whoever changes it changes no entry. */
+/** A copy of an entry without its value. */
 export const publicEntry = (entry: StoredCredential): Credential => {
   const { id, name, site = '', username = '', pins = [], connector, at } = entry
   const shown = { id, kind: kindOf(entry), name, site, username, pins: [...pins] }

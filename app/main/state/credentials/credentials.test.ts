@@ -109,7 +109,7 @@ test('a value opens only for the account that it was saved under', async () => {
   const { [owner]: entries = [] } = read().owners
   const refusal = (operation: string, name: string) =>
     `credentials.${operation}: "${name}" was not saved under this account`
-  // Values of version 1 are sealed on reading, but not these anew.
+  // Reading seals the values of version 1, but not these, which are sealed to another account.
   for (const version of [2, 1]) {
     write({ version, owners: { other: entries } })
     expect(await vault.list('other')).toHaveLength(2)
@@ -118,7 +118,7 @@ test('a value opens only for the account that it was saved under', async () => {
       refusal('readApiKey', 'Weather key'),
     )
   }
-  // Nor does one that was never sealed.
+  // A value that was never sealed does not open either.
   const secretHex = encrypt('bare').toString('hex')
   write({ version: 2, owners: { [owner]: entries.map((entry) => ({ ...entry, secretHex })) } })
   await expect(vault.read(owner, 'git hub')).rejects.toThrow(refusal('read', 'git hub'))
@@ -187,7 +187,7 @@ test('a value of version 1 is sealed once it can be decrypted, and never lost be
   const locked = open(folder, { isLocked: true })
   expect(await locked.list(owner)).toHaveLength(2)
   expect(readText()).toBe(original)
-  // A change is written all the same.
+  // Changes are written even so.
   await locked.addPin(owner, 'a', signInPage)
   await expect(locked.read(owner, 'a')).rejects.toThrow('cannot decrypt')
 

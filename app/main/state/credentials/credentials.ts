@@ -1,7 +1,7 @@
 import type { LoginDraft, Pin } from '../../../shared/records/credential'
 import type { Debug } from '../debugLog'
 import { newRecordId } from '../recordId'
-import { createConnectionKeys } from './connectionKeys'
+import { createApiKeys } from './apiKeys'
 import {
   findLogin,
   isLogin,
@@ -17,7 +17,6 @@ import { normalizeName, sameName } from './names'
 export { createSecretBox } from './credentialFile'
 export { findForService, siteForLabelUrl } from './loginMatches'
 export { describePin, normalizePin, pinMatches } from './loginPins'
-export { namesTextFrom, normalizeName, plannerIndexFrom }
 
 type Dependencies = { userDataPath: string; debug?: Debug; secretBox: SecretBox }
 export type Credentials = ReturnType<typeof createCredentialsController>
@@ -33,7 +32,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     const login = findLogin(await file.read(owner), name)
     return login ? publicEntry(login) : null
   }
-  /** A login with its password. */
+  /** Answers the password too. */
   const read = async (owner: string, name: string) => {
     const login = findLogin(await file.read(owner), name)
     return login ? { ...publicEntry(login), value: file.open(owner, login, 'read') } : null
@@ -117,7 +116,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     countOthers: file.countOthers,
     namesText: async (owner: string) => namesTextFrom(await listLogins(owner)),
     plannerText: async (owner: string) => plannerIndexFrom(await listLogins(owner)),
-    ...createConnectionKeys({ file, debug }),
+    ...createApiKeys({ file, debug }),
     paths: { storePath: file.path },
   }
 }

@@ -22,7 +22,7 @@ export const namesTextFrom = (logins: Pick<Credential, 'name' | 'site' | 'pins'>
   ].join('\n')
 }
 
-/** What the planner is told of them. */
+/** What the planner is told of the same logins. */
 export const plannerIndexFrom = (logins: Pick<Credential, 'name' | 'site'>[] = []) => {
   if (logins.length === 0) return ''
   return [

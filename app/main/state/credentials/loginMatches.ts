@@ -26,12 +26,12 @@ const isWordPart = (character = ' ') => /[a-z0-9]/.test(character)
 
 const isAt = (recordedSite: string, text: string) => {
   const site = recordedSite.trim().toLowerCase()
-  return site !== '' && (site.includes(text) || text.includes(hostOf(site) || site))
+  return site !== '' && (site.includes(text) || text.includes(hostPart(site) || site))
 }
 
-/** Models take a login's name for a web address. This is the login behind such an address, or null. */
+/** Models take a login's name for a web address. Answers the login that is meant by such an address, or null. */
 export const siteForLabelUrl = (entries: Login[], url: string) => {
-  const host = hostOf(url.trim().toLowerCase()).replace(/^www\./, '')
+  const host = hostPart(url.trim().toLowerCase()).replace(/^www\./, '')
   const [label] = host.split('.', 1)
   const isLabel = ({ name, site }: Login) => {
     const word = nameKey(name).replaceAll(' ', '')
@@ -42,5 +42,5 @@ export const siteForLabelUrl = (entries: Login[], url: string) => {
   return login ? { name: login.name, site: login.site.trim() } : null
 }
 
-const hostOf = (address: string) =>
+const hostPart = (address: string) =>
   address.replace(/^[a-z][a-z0-9+.-]*:\/\//, '').replace(/[/:?#].*$/s, '')

@@ -5,7 +5,7 @@ import type { Settings } from '../settings/settings'
 import { logTail } from './logTail'
 import { type SnapshotSources, type StartupSnapshot, startupSnapshot } from './startupSnapshot'
 
-/** Long enough for a whole report on a slow line. */
+/** A whole report gets through in this time on a slow line. */
 const UPLOAD_TIMEOUT_MS = 60_000
 
 const [SEND, NOT_NOW] = [0, 1]
@@ -24,7 +24,7 @@ const PROMPT = {
 type Problem = {
   trigger: 'uncaughtException' | 'rendererGone' | 'run' | 'feedback'
   error?: unknown
-  /** Without one, the run that the log's lines belong to at the moment. */
+  /** Left out, it is the run that the log's lines belong to at the moment. */
   runId?: string | null
 }
 type Outcome =
@@ -43,16 +43,17 @@ type Dependencies = SnapshotSources & {
 
 /** Sends the technical log to the makers, and only when the user says so. No operation fails. */
 export const createDiagnosticsController = ({
+  app,
+  screen,
   settings,
   debug,
   logPath,
   showDialog,
   uploadTimeoutMs = UPLOAD_TIMEOUT_MS,
-  ...system
 }: Dependencies) => {
   let offered = false
 
-  const snapshot = () => startupSnapshot({ ...system, settings })
+  const snapshot = () => startupSnapshot({ app, screen, settings })
   const getApiKey = () => settings.getApiKey('velmolink')
 
   const send = async (apiKey: string, problem: Problem): Promise<Outcome> => {
@@ -82,10 +83,10 @@ export const createDiagnosticsController = ({
     }
   }
 
-  /** After a fault that the program cannot explain. Asks once per launch. */
+  /** Offers a report of a fault that the program cannot explain. The user is asked once per launch. */
   const offer = async ({ trigger, error }: Omit<Problem, 'runId'>): Promise<Outcome> => {
     const apiKey = await getApiKey()
-    // Looked at only now, since another offer may have come while the key was read.
+    // Another offer may have come while the key was read.
     if (offered) return { ok: false, skipped: 'already offered' }
     if (!apiKey) return { ok: false, skipped: 'signed out' }
     offered = true
@@ -103,7 +104,7 @@ export const createDiagnosticsController = ({
     }
   }
 
-  /** For a run whose user has ticked that the log may go along. */
+  /** Asks nothing, since the user has ticked that the log of this run may go along. */
   const sendForRun = async ({ trigger, runId }: Omit<Problem, 'error'>): Promise<Outcome> => {
     const apiKey = await getApiKey()
     return apiKey ? send(apiKey, { trigger, runId }) : { ok: false, skipped: 'signed out' }
@@ -113,7 +114,7 @@ export const createDiagnosticsController = ({
 
 type ReportSources = Problem & { snapshot: StartupSnapshot; logPath: string }
 
-/** In the names that the hosted service reads. */
+/** Its names are those that the hosted service reads. */
 export const buildReport = ({ trigger, error, snapshot, logPath, runId }: ReportSources) => ({
   trigger,
   error: error === undefined ? null : summarizeError(error),

@@ -2,13 +2,13 @@ import { spawnSync } from 'node:child_process'
 import { basename, resolve } from 'node:path'
 
 const MAX_HOPS = 16
-/** Starts what the user opens in the Dock or the Finder. */
+/** This process starts what the user opens in the Dock or the Finder. */
 const LAUNCHD = 1
 
 type Ancestor = { ppid: number; executable: string }
 type Search = {
   ppid: number
-  /** The application's folder, whose own helpers may have started it anew. */
+  /** Our own application's folder. Its helpers may have started it anew. */
   ownBundle: string
   read?: (pid: number) => Ancestor | null
 }
@@ -16,8 +16,8 @@ type Search = {
 let origin: string | null | undefined
 
 /**
- * The application that started this one. macOS checks that one's permissions for the screen and the keyboard
- * instead of ours. Null when the system started us, and on other systems.
+ * Names the application that started this one, since macOS checks its permissions for the screen and the keyboard
+ * instead of ours. Null when the system itself has started us, and on other systems.
  */
 export const thisProcess = () => {
   if (process.platform !== 'darwin') return null
@@ -39,13 +39,13 @@ export const find = ({ ppid, ownBundle, read = readProcess }: Search) => {
   return top && !top.executable.startsWith(`${ownBundle}/`) ? appName(top.executable) : null
 }
 
-/** Of a helper deep inside an application, the application's. */
+/** A helper deep inside an application goes by the application's name. */
 export const appName = (executable: string) => {
   const [bundle = ''] = executable.split('.app/Contents/')
   return basename(bundle)
 }
 
-/** Null when the process has gone. */
+/** Null for a process that has gone. */
 export const readProcess = (pid: number): Ancestor | null => {
   const { stdout } = spawnSync('/bin/ps', ['-o', 'ppid=,comm=', '-p', String(pid)], {
     encoding: 'utf8',

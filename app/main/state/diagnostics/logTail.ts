@@ -3,11 +3,11 @@ import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 /** The hosted service takes no more. */
 const LOG_TAIL_BYTES = 1_000_000
 
-// Takes every word whole, address or not. A pattern that fits addresses alone would start anew at each letter
-// of a long word, and need minutes for a megabyte without a blank.
+// It takes every word whole, address or not. A pattern that fits addresses alone would start anew at each letter of
+// a long word, and need minutes for a megabyte without a blank.
 const EMAIL_RE = /[a-z0-9._%+-]+(@[a-z0-9.-]+\.[a-z]{2,})?/gi
 
-/** The newest lines of the log, its e-mail addresses masked. */
+/** The newest lines of the log, with all e-mail addresses masked. */
 export const logTail = (logPath: string, maxBytes = LOG_TAIL_BYTES) => {
   const live = fileTail(logPath, maxBytes)
   const room = maxBytes - live.bytes.length
@@ -21,7 +21,7 @@ export const logTail = (logPath: string, maxBytes = LOG_TAIL_BYTES) => {
 const maskEmails = (text: string) =>
   text.replace(EMAIL_RE, (word, domain) => (domain ? '[email]' : word))
 
-/** Nothing of a file that cannot be read: a report never fails on its own log. */
+/** A file that cannot be read counts as empty: a report never fails on its own log. */
 const fileTail = (path: string, maxBytes: number) => {
   try {
     const file = openSync(path, 'r')

@@ -3,7 +3,7 @@ import { createRendererErrorLog } from './rendererErrorLog'
 
 test('however long a report of a page is, its line in the log is short', () => {
   const logged: unknown[][] = []
-  const log = createRendererErrorLog((...line) => logged.push(line))
+  const log = createRendererErrorLog({ debug: (...line) => logged.push(line) })
   const long = 'x'.repeat(2000)
   const report = { kind: long as 'error', name: long, message: long, source: long, stackTop: long }
   log('main', { ...report, line: Number.NaN })

@@ -5,7 +5,7 @@ const MAX_LENGTHS = { kind: 24, name: 80, message: 500, source: 200, stackTop: 6
 
 /** Writes a page's error to the log. A page wrote the report, so each field is cut to a bounded length. */
 export const createRendererErrorLog =
-  (debug: Debug) =>
+  ({ debug }: { debug: Debug }) =>
   (window: 'main' | 'overlay', report: Partial<RendererErrorReport> = {}) => {
     const text = (field: keyof typeof MAX_LENGTHS) =>
       report[field] == null ? null : String(report[field]).slice(0, MAX_LENGTHS[field])

@@ -12,7 +12,7 @@ export type SnapshotSources = {
   screen?: { getAllDisplays(): ShownDisplay[]; getPrimaryDisplay(): Pick<Display, 'id'> }
 }
 
-/** Build, machine and settings of this launch, without an e-mail address, a key or a server's address. */
+/** The build, the machine and the settings of this launch, without any e-mail address, key or server's address. */
 export const startupSnapshot = ({ app, settings, screen }: SnapshotSources) => {
   const { electron = null, chrome = null, node } = process.versions
   const { provider, model, useComputerUse, autonomousMode, computerUseModel, darkMode } =

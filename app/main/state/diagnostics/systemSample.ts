@@ -10,7 +10,7 @@ const MIB = 1024 * 1024
 
 type CpuTimes = { total: number; idle: number }
 
-/** The machine and how busy it is while this waits. */
+/** Describes the machine, and how busy it is while this waits. */
 export const sample = async (): Promise<SystemSample> => {
   const before = cpuTimes(cpus())
   const [freePct] = await Promise.all([memFreePct(), wait(SAMPLE_MS)])
@@ -26,7 +26,7 @@ export const sample = async (): Promise<SystemSample> => {
   }
 }
 
-/** Of all processors together, since the system started. */
+/** The times of all processors together, since the system started. */
 export const cpuTimes = (processors: Pick<CpuInfo, 'times'>[]): CpuTimes => {
   const sum = (times: number[]) => times.reduce((total, time) => total + time, 0)
   return {
@@ -50,14 +50,14 @@ const readVmStat = async () => {
   }
 }
 
-/** What programs could still take. macOS counts as free only what no cache has found a use for yet. */
+/** The share that programs could still take. macOS counts as free only what no cache has found a use for yet. */
 export const memFreePct = async ({ platform = process.platform, vmStat = readVmStat } = {}) => {
   // Node answers 0 when it cannot tell.
   const available = platform === 'darwin' ? macAvailableBytes(await vmStat()) : freemem() || null
   return available === null ? null : Math.round((100 * available) / totalmem())
 }
 
-/** From what `vm_stat` prints. */
+/** Reads what `vm_stat` prints. */
 export const macAvailableBytes = (vmStat: string) => {
   const read = (number: RegExp) => Number(number.exec(vmStat)?.[1])
   const pages =

@@ -6,13 +6,13 @@ const SENTENCES: Record<string, string> = {
   EROFS: "The disk is write-protected, so this couldn't be saved. Make it writable and try again.",
   EACCES: NOT_ALLOWED,
   EPERM: NOT_ALLOWED,
-  // What Node says of a missing folder that it may not make.
+  // Node says so of a missing folder that it may not make.
   ENOENT: NOT_ALLOWED,
 }
 const DISK_FAILED =
   "The disk failed, so this couldn't be saved. Try again, or restart the computer if that doesn't help."
 
-/** Tells its user what to do about the disk, which may work again later. */
+/** Its message tells the user what to do about the disk, which may work again later. */
 export class SaveError extends Error {}
 
 /** An error of the disk as its user reads it. Its code stays, and the error itself is the cause. */

@@ -19,11 +19,11 @@ const RENAME_RETRY_MS = 25
 const TEMPORARY = /\.\d+\.[0-9a-f]{8}\.tmp$/
 
 export const NEW_FOLDER = { recursive: true, mode: 0o700 } as const
-/** On the disk, and not only on its way there, when the write has ended. */
+/** With `flush` the content is on the disk, and not only on its way there, when the write has ended. */
 const NEW_FILE = { flag: 'wx', mode: 0o600, flush: true } as const
 
 const writeQueues = createQueues()
-/** By their names, which are unique. */
+/** The names of the files that are being written. Each is unique. */
 const temporariesInUse = new Set<string>()
 
 /** What a file holds, or the fallback when there is none. Text that is no JSON fails. */
@@ -40,10 +40,10 @@ export const readJson = async <Value>(path: string, fallback: Value): Promise<Va
 /** Some editors put a byte order mark first, which is no JSON. */
 export const parseJson = (text: string) => JSON.parse(text.replace(/^\uFEFF/, ''))
 
-/** Null when there is no such file. */
+/** The text of a file, or null when there is none. */
 export const readText = async (path: string) => {
   try {
-    // Asked for text, it would decode piece by piece, which takes twice as long for a long chat.
+    // Asked for text, Node decodes it piece by piece, which takes twice as long for a long chat.
     return (await readFile(path)).toString()
   } catch (error) {
     if ((error as { code?: string }).code === 'ENOENT') return null
@@ -53,7 +53,7 @@ export const readText = async (path: string) => {
 
 /** Replaces a file whole or not at all, whatever ends in between. Writes land in the order asked for. */
 export const writeJsonAtomic = async (path: string, data: unknown) => {
-  // Taken now, since records change in place while earlier writes are still under way.
+  // The text is made now, since the data may change in place while earlier writes are still under way.
   const text = toJson(data)
   await writeQueues(resolve(path), () => writeFileAtomic(path, text))
 }
@@ -63,7 +63,7 @@ export const toJson = (data: unknown) => {
   return text
 }
 
-/** For a file that nobody else writes meanwhile. */
+/** Replaces a file that nobody else writes meanwhile. */
 export const writeFileAtomic = async (path: string, content: string | Buffer) => {
   const temporary = temporaryName(path)
   temporariesInUse.add(basename(temporary))
@@ -82,7 +82,7 @@ export const writeFileAtomic = async (path: string, content: string | Buffer) =>
 const temporaryName = (path: string) =>
   `${path}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`
 
-/** The same at once, for the few small files that are read and written without waiting. */
+/** Holds up the program until it is done, so it is only for small files. */
 export const writeTextAtomicSync = (path: string, text: string) => {
   const temporary = temporaryName(path)
   try {
@@ -126,7 +126,7 @@ const isPassing = (error: unknown, retries: number) =>
   (error as { code?: string }).code === 'EPERM' &&
   retries < RENAME_RETRIES_WIN32
 
-/** Until then the new name may be lost with the power. Windows has no such call. */
+/** Until the folder is flushed, a new name in it may be lost with the power. Windows has no such call. */
 const flushFolder = async (path: string) => {
   if (process.platform === 'win32') return
   const folder = await open(path)
@@ -150,10 +150,10 @@ const flushFolderSync = (path: string) => {
     closeSync(folder)
   }
 }
-/** Some shared folders know it for files only. */
+/** Some shared folders can flush files only. */
 const isUnknownCall = (error: unknown) => (error as { code?: string }).code === 'EINVAL'
 
-/** Removes what writes of earlier processes left behind when they were cut off. */
+/** Removes the files of writes that were cut off. */
 export const removeLeftovers = async (folder: string) => {
   // The process id in the name would not tell: in a container each start may have the same.
   const isLeftover = (name: string) => TEMPORARY.test(name) && !temporariesInUse.has(name)

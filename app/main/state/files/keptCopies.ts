@@ -8,8 +8,8 @@ type OwnFile = { path: string; text: string; debug?: Debug }
 type Usable<Content> = { isUsable: (content: unknown) => content is Content }
 
 /**
- * What a file of ours holds. If it is damaged, or another version wrote it, the answer is null: the next save
- * will replace it, so a copy stays beside it.
+ * What a file of ours holds, or null if it is damaged, or written by another version. The next save replaces such a
+ * file, so a copy stays beside it.
  */
 export const parseOrKeepCopy = <Content>({ isUsable, ...file }: OwnFile & Usable<Content>) => {
   const content = parse(file.text)
@@ -18,7 +18,7 @@ export const parseOrKeepCopy = <Content>({ isUsable, ...file }: OwnFile & Usable
   return null
 }
 
-/** Keeps what a file holds beside it, once. */
+/** The name comes from the content, so that the same file is copied only once. */
 const keepCopy = ({ path, text, debug }: OwnFile) => {
   const copy = `${path}.${createHash('sha1').update(text).digest('hex').slice(0, 8)}.kept`
   if (!existsSync(copy)) {

@@ -43,7 +43,7 @@ test('what is set is on the disk at once, and nothing else is', async () => {
   const onDisk = { size: null, places: { 'a.b:c': { x: 1 } } }
   expect(read()).toEqual(onDisk)
 
-  // Whoever changes what they gave or got has not set it.
+  // Nothing is set by changing what was given to the file, or came from it.
   place.x = 2
   file.get().places.more = place
   open().get().places.more = place

@@ -9,7 +9,7 @@ import { parseOrKeepCopy } from './keptCopies'
 export type StoredValues = Readonly<Record<string, unknown>>
 type Options<Values> = {
   path: string
-  /** Has a value for whatever the file lacks or holds wrongly. Those are never written. */
+  /** Has a value for whatever the file lacks, or holds wrongly. Such a value is never written. */
   schema: z.ZodType<Values>
   /** Brings what an earlier version stored up to date. */
   upgrade?: (stored: StoredValues) => StoredValues
@@ -18,11 +18,11 @@ type Options<Values> = {
 
 export type KeyValueFile<Values> = {
   get(): Values
-  /** What is undefined stays as it is. */
+  /** A value that is undefined changes nothing. */
   set(changes: Partial<Values>): void
 }
 
-/** A small file of named values, read and written without waiting. What was set is on the disk. */
+/** A small file of named values. What was set is on the disk when `set` returns. */
 export const createKeyValueFile = <Values extends object>({
   path,
   schema,
@@ -38,7 +38,7 @@ export const createKeyValueFile = <Values extends object>({
   }
 
   const open = () => {
-    const found = parseOrKeepCopy({ path, text: readText(path), isUsable, debug }) ?? {}
+    const found = parseOrKeepCopy({ path, text: readTextSync(path), isUsable, debug }) ?? {}
     const text = toJson(upgrade(found))
     keep(text)
     if (text !== toJson(found)) writeTextAtomicSync(path, text)
@@ -62,7 +62,7 @@ export const createKeyValueFile = <Values extends object>({
   }
 }
 
-const readText = (path: string) => {
+const readTextSync = (path: string) => {
   try {
     return existsSync(path) ? readFileSync(path, 'utf8') : '{}'
   } catch (error) {

@@ -1,4 +1,4 @@
-/** As many of the last texts as fit the budget together, none of them cut. The very last one always stays. */
+/** As many of the last texts as fit the budget together. None of them is cut, and the very last one always stays. */
 export const newestWithin = (characters: number, texts: string[]) => {
   let room = characters
   const lastOmitted = texts.findLastIndex((text) => {

@@ -6,7 +6,7 @@ export type Line = Pick<StepActivity, 'kind' | 'label' | 'status'>
 export const currentStep = ({ steps, currentIndex }: Pick<Plan, 'steps' | 'currentIndex'>) =>
   steps[Math.min(currentIndex, steps.length - 1)] as PlanStep
 
-/** For a plan that no longer waits, or has ended: a line that still runs would show so for ever. */
+/** Ends the lines of a plan that no longer waits, or has ended: one that still runs would show so for ever. */
 export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
   for (const line of steps.flatMap(({ activities }) => activities)) {
     if (line.status === 'running' || line.status === 'paused') line.status = 'done'
@@ -15,14 +15,14 @@ export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
 
 type Lines = Pick<PlanStep, 'activities'>
 
-/** Tells under a step what happened. */
+/** Notes under a step what happened. */
 export const addActivity = ({ activities }: Lines, line: Line) => {
   const added = { id: `act_${activities.length}`, ...line }
   activities.push(added)
   return added
 }
 
-/** Does so for several, marks a tool that is tried again, and answers the step's last line. */
+/** Adds several lines, marks a tool that is tried again, and answers the step's last line. */
 export const addStepActivities = (step: Lines, added: Omit<StepActivity, 'id' | 'retry'>[]) => {
   const { activities } = step
   for (const line of added) {

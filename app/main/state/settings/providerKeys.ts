@@ -19,12 +19,12 @@ type Keys = z.infer<typeof KeysSchema>
 type KeyField = keyof Keys
 type KeyPlace = {
   encrypted: KeyField
-  /** Where earlier versions kept the key as it is. */
+  /** Earlier versions kept the key here in plain text. */
   plain?: KeyField
-  /** What the user is told cannot be stored. */
+  /** The user reads this when it cannot be stored. */
   what: string
 }
-/** Whatever other provider there is speaks OpenAI's protocol, and has its key there. */
+/** Any other provider speaks OpenAI's protocol, and shares its place. */
 const KEY_PLACES: Readonly<Record<string, KeyPlace> & { openai: KeyPlace }> = {
   velmolink: { encrypted: 'velmoApiKeyEncrypted', what: 'the VelmoLink key' },
   openai: { encrypted: 'openaiApiKeyEncrypted', plain: 'openaiApiKey', what: 'the OpenAI key' },
@@ -85,7 +85,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
       return ''
     }
   }
-  /** Without a key it removes the stored one, and needs no encryption for that. */
+  /** An empty key removes the stored one, which needs no encryption. */
   const setApiKey = async (provider: string, key?: string | null) => {
     store(placeOf(provider), key ?? '')
     if (provider === 'velmolink') velmoKeyUnreadable = false

@@ -7,7 +7,7 @@ import { createSettings } from './settings'
 
 type Build = { isPackaged?: boolean; velmoChannel?: string }
 
-/** An install whose system can refuse its keys. Each `start` is one of the program. */
+/** An installed program whose system can refuse its keys. Each `start` opens its settings anew. */
 const install = async (stored: Record<string, unknown> = {}) => {
   const folder = await temporaryFolder()
   const path = join(folder, 'settings.json')
@@ -111,7 +111,7 @@ test('a model that the provider lacks gives way to its default, on a full disk t
 
   await settings.setAll({ provider: 'openai' })
   rmSync(path)
-  // Now no file can take its place.
+  // No file can take the place of a folder.
   mkdirSync(path)
   expect(settings.getNonSecret().model).toBe('gpt-5.4')
   await expect(settings.setAll({ darkMode: true })).rejects.toThrow("this couldn't be saved")

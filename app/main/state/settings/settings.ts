@@ -82,7 +82,7 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
   }
   const setAll = async (fields: SettingsChange) => {
     const { apiKey, ...changes } = SettingsChangeSchema.parse(fields)
-    // First, since the system may refuse it: nothing has changed then.
+    // The key comes first, since the system may refuse it. Nothing has changed then.
     if (apiKey) await keys.setApiKey(changes.provider ?? file.get().provider, apiKey)
     file.set(changes)
     return getAll()
@@ -95,7 +95,7 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
     getApiKey: async (provider = file.get().provider) => keys.getApiKey(provider),
     setApiKey: keys.setApiKey,
     setVelmoAccountEmail: (email?: string | null) => file.set({ velmoAccountEmail: email ?? '' }),
-    /** True the first time for each account. */
+    /** True the first time that it is asked for an account. */
     takeWelcomePage: (email?: string | null) => {
       const account = normalizeEmail(email)
       const { welcomePageOpenedFor: opened } = file.get()

@@ -32,7 +32,7 @@ export const migrateSettings: Migration = (stored, build) => {
 const offerHostedServiceOnly: Migration = (settings, { isPackaged }) =>
   isPackaged && 'provider' in settings ? { ...settings, provider: 'velmolink' } : settings
 
-/** Without its key, which the service no longer takes: the user signs in again. */
+/** The key is not taken over, since the service no longer takes it: the user signs in again. */
 const takeOverFormerBrand: Migration = ({
   zobrinBaseUrl,
   zobrinAccountEmail,
@@ -59,7 +59,7 @@ const endLocalProvider: Migration = ({ localApiKey, localBaseUrl, ...settings })
 
 const dropUnused: Migration = ({ computerUseEffort, humanActsTimeoutSec, ...settings }) => settings
 
-/** Before anything looks for a model of the old name, finds none, and takes the default. */
+/** Has to be done before a model is looked up: the default would take the place of one with an old name. */
 const replaceFormerModels: Migration = (settings) => {
   const { model, computerUseModel } = settings
   return {
@@ -69,7 +69,7 @@ const replaceFormerModels: Migration = (settings) => {
   }
 }
 
-/** They change to the deep one by themselves when they need it. */
+/** Runs change to the deep model by themselves when they need it. */
 const startRunsOnRegularModel: Migration = (settings, { isPackaged }) =>
   isPackaged && settings.model === 'deep' ? { ...settings, model: 'regular' } : settings
 

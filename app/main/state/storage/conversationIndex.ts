@@ -10,8 +10,9 @@ import { entryOf, isConversationId, isPristine } from './conversationRules'
 
 type Index = { conversations: ConversationEntry[] }
 type Change = (entries: ConversationEntry[]) => ConversationEntry[]
+type Dependencies = { conversationsDir: string; debug?: Debug }
 
-const inOrder = createQueues()
+const indexQueues = createQueues()
 
 const isUsable = (content: unknown): content is Index => {
   const { conversations } = Object(content)
@@ -21,8 +22,8 @@ const isUsable = (content: unknown): content is Index => {
   )
 }
 
-/** What the list of chats shows, in one file. All of it also stands in the chats, so it can be rebuilt. */
-export const createConversationIndex = (conversationsDir: string, debug?: Debug) => {
+/** Holds in one file what the list of chats shows. All of it also stands in the chats, so it can be rebuilt. */
+export const createConversationIndex = ({ conversationsDir, debug }: Dependencies) => {
   const indexPath = join(conversationsDir, 'index.json')
 
   const readUsable = async () => {
@@ -31,12 +32,12 @@ export const createConversationIndex = (conversationsDir: string, debug?: Debug)
     return parseOrKeepCopy({ path: indexPath, text, isUsable, debug })?.conversations ?? null
   }
   const updateIndex = (change: Change) =>
-    inOrder(indexPath, async () => {
+    indexQueues(indexPath, async () => {
       const conversations = change((await readUsable()) ?? (await rebuild()))
       await writeJsonAtomic(indexPath, { conversations }).catch(dropIndex)
       return conversations
     })
-  /** The chats themselves are saved by now. Without an index it is rebuilt from them, and an old one would hide it. */
+  /** The chat itself is saved by now. An old index would hide that, and a missing one is rebuilt from the chats. */
   const dropIndex = async (cause: unknown) => {
     debug?.('state.indexUnsaved', summarizeError(cause))
     await rm(indexPath, { force: true }).catch(() => {
@@ -53,10 +54,10 @@ export const createConversationIndex = (conversationsDir: string, debug?: Debug)
   }
 
   let hasDroppedDeleted = false
-  /** Once a start, since a crash can come between the deletion of a chat and that of its entry. */
+  /** A crash can come between the deletion of a chat and that of its entry, so each start looks once. */
   const withoutDeleted = async (entries: ConversationEntry[]) => {
     if (hasDroppedDeleted) return entries
-    // The names alone: a chat that cannot be read just now is not deleted. One by one, a slow disk would take long.
+    // The names alone tell: a chat that cannot be read just now is not deleted, and reading all would take long.
     const names = new Set(await readdir(conversationsDir))
     const deleted = new Set(entries.map(({ id }) => id).filter((id) => !names.has(`${id}.json`)))
     const isThere = ({ id }: ConversationEntry) => !deleted.has(id)
@@ -77,7 +78,7 @@ export const createConversationIndex = (conversationsDir: string, debug?: Debug)
     if (entries.length > 0) debug?.('state.indexRebuilt', { chats: entries.length })
     return entries.sort((a, b) => a.createdAt - b.createdAt)
   }
-  /** A damaged chat counts as missing here, and costs no other. */
+  /** Null for a damaged chat too, so that the others are still listed. */
   const readChat = (id: string) =>
     readJson<Conversation | null>(join(conversationsDir, `${id}.json`), null).catch(() => {
       debug?.('state.chatUnreadable', { id })
@@ -107,7 +108,7 @@ export const createConversationIndex = (conversationsDir: string, debug?: Debug)
     if (corrections.length === 0) return
     await updateIndex((entries) =>
       entries.map((entry) => {
-        // An entry that was written meanwhile keeps its own value.
+        // An entry that was saved meanwhile keeps its own value.
         const correction = corrections.find(
           ({ id, from }) => id === entry.id && from === entry.pristine,
         )

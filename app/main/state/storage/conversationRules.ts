@@ -27,7 +27,7 @@ export const entryOf = (conversation: Conversation): ConversationEntry => {
   return { id, title, owner, projectId, createdAt, updatedAt, pristine: isPristine(conversation) }
 }
 
-/** Adds what earlier versions left out of a chat. Whatever else a version has stored stays in it. */
+/** Adds what earlier versions left out of a chat. What other versions have added stays in it. */
 export const completeConversation = (conversation: Conversation) => {
   conversation.owner ??= ''
   conversation.projectId ??= null

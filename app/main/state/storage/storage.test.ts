@@ -223,7 +223,7 @@ test('what a chat could still save on a full disk is saved, though the index had
   const { storage, userDataPath, indexPath } = await openStorage()
   const [used, deleted] = [await storage.createConversation(), await storage.createConversation()]
   for (let chats = 0; chats < 10; chats++) await storage.createConversation()
-  // Larger than a chat, and smaller than the index.
+  // A chat still fits, and the index does not.
   const endLimit = limitFiles(statSync(indexPath).size - 500)
   await storage.renameConversation({ conversationId: used.id, title: 'Garden' })
   await storage.deleteConversation(deleted.id)

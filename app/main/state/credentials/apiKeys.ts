@@ -17,13 +17,13 @@ type Connection = { ref: string; hosts: string[]; label?: string }
 type KeyDraft = Connection & { secret: string; kind?: Credential['kind'] }
 type Dependencies = { file: CredentialFile; debug?: Debug }
 
-/** What connections sign in with: each has a key or a sign-in, which goes to no host but those it was saved for. */
-export const createConnectionKeys = ({ file, debug }: Dependencies) => {
+/** Each connection has a key or a sign-in, which goes to no host but those it was saved for. */
+export const createApiKeys = ({ file, debug }: Dependencies) => {
   const apiKeyFor = async (owner: string, ref: string) => {
     const entry = findKey(await file.read(owner), ref)
     return entry ? publicEntry(entry) : null
   }
-  /** Without a `kind` it may be either. */
+  /** Without a `kind`, a key and a sign-in are both welcome. */
   const readApiKey = async (
     owner: string,
     ref: string,
@@ -62,7 +62,7 @@ export const createConnectionKeys = ({ file, debug }: Dependencies) => {
     })
   }
 
-  /** For a connection that was split off another one. Null when it calls a host that the key is not for. */
+  /** Gives the key to a connection that was split off. Null when that calls a host that the key is not for. */
   const copyApiKey = async (
     owner: string,
     { fromRef, ...connection }: Connection & { fromRef: string },
@@ -75,7 +75,7 @@ export const createConnectionKeys = ({ file, debug }: Dependencies) => {
     return saveApiKey(owner, { ...connection, secret: file.open(owner, source, 'readApiKey') })
   }
 
-  /** Puts the next secret in the place of the one that somebody has read, or nothing. False if that is gone. */
+  /** Replaces the secret that the caller has read, or removes it. False if another one has taken its place. */
   const replaceApiKey = (
     owner: string,
     ref: string,
@@ -93,7 +93,7 @@ export const createConnectionKeys = ({ file, debug }: Dependencies) => {
   return { saveApiKey, copyApiKey, apiKeyFor, readApiKey, replaceApiKey }
 }
 
-/** What only logins have. */
+/** Only logins have these. */
 const BLANK = { site: '', username: '', pins: [] }
 
 const findKey = (entries: StoredCredential[], ref: string) =>
