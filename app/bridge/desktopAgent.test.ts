@@ -99,7 +99,7 @@ test('a frame gets no bridge, and is not heard when it finds the way to the main
   })
   const devTools = await page.context().newCDPSession(page)
   await devTools.send('Runtime.enable')
-  // The bridge took it away before the page began.
+  // The bridge took this binding away before the page began.
   await devTools.send('Runtime.addBinding', { name: 'toMain' })
   const tellFrom = (frame: Frame) =>
     frame.evaluate(() => {

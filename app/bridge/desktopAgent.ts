@@ -1,6 +1,6 @@
 import { contextBridge, ipcRenderer } from 'electron'
 
-/** Electron's words around the sentence of a handler that failed. */
+/** Electron puts these words before the sentence of a handler that failed. */
 const FRAME = /^Error invoking remote method '.*?': (?:\w*Error: )?/
 
 /** All that a page is given to reach the main process. It checks nothing, adds nothing and never gives up. */
@@ -13,7 +13,7 @@ contextBridge.exposeInMainWorld('desktopAgent', {
     }
   },
   on: (channel: string, handler: (payload?: unknown) => void) => {
-    // One function for each registration, so that ending one leaves the others alone.
+    // Each registration has a function of its own, so that ending one leaves the others alone.
     const listener = (_event: unknown, payload?: unknown) => handler(payload)
     ipcRenderer.on(channel, listener)
     return () => {

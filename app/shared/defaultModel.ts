@@ -9,7 +9,7 @@ export const DEFAULT_VISION_MODEL_BY_PROVIDER: Readonly<Record<string, string>> 
   anthropic: 'claude-sonnet-4-6',
 }
 
-/** Retired ids that old settings still hold. */
+/** Old settings still hold these ids, which the provider has retired. */
 export const DEPRECATED_ANTHROPIC_MODELS: readonly string[] = [
   'claude-3-5-sonnet-latest',
   'claude-3-5-haiku-latest',
@@ -35,7 +35,7 @@ export const defaultModelForProvider = (provider: string) =>
 export const modelMatchesProvider = (provider: string, model: string) =>
   model !== '' && (lookUp(MODEL_IDS, provider)?.test(model) ?? true)
 
-/** The model a request uses: the configured one where the provider still has it, else the default. */
+/** The model that a request uses: the configured one where the provider still has it, else the default. */
 export const resolveModelForProvider = (provider: string, configuredModel: unknown) => {
   const model = trimmed(configuredModel)
   const retired = provider === 'anthropic' && DEPRECATED_ANTHROPIC_MODELS.includes(model)

@@ -9,9 +9,9 @@ export const isEnabled = (definition: Definition) => definition['x-velmo-enabled
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
-/** Without the full stop of a sentence. */
+/** A summary as lists show it: without a full stop. */
 export const shortSummary = (text: unknown) =>
-  // Looks back so as not to try each place of a long row of them, which would hold up the program.
+  // Without looking back, it would try each place of a long row of them, and hold up the program.
   textOf(text)
     .trim()
     .replace(/(?<![.\s])[.\s]+$/, '')

@@ -2,14 +2,14 @@ import { ownServerUrl } from './address'
 import { effectOf, isEnabled, shortSummary, textOf } from './definitions'
 import { asRecord, isRecord } from './isRecord'
 
-/** One that can be called, and what the user has decided about it. */
+/** An operation of an API, and what the user has decided about it. */
 export type DocumentedOperation = ReturnType<typeof read>
 
 const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']
 
 /**
- * The operations of an OpenAPI document, which may hold anything at any place. Each is read by itself: references
- * are not followed, and what the document says of all of them does not count.
+ * The operations of an OpenAPI document, which may hold anything at any place. Each is read by itself: references are
+ * not followed, and what the document says of all operations together does not count.
  */
 export const documentedOperations = (spec: unknown) =>
   Object.entries(asRecord(asRecord(spec).paths)).flatMap(([path, item]) =>
@@ -31,7 +31,7 @@ const read = (method: string, path: string, definition: Record<string, unknown>)
     summary: shortSummary(summary),
     effect: effectOf(definition),
     enabled: isEnabled(definition),
-    /** As it stands in the document. */
+    /** The whole operation as it stands in the document. */
     definition,
   }
 }

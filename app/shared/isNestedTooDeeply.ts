@@ -1,7 +1,7 @@
-/** Real ones have some twenty levels. A few thousand cannot even be written as JSON. */
+/** Real answers and definitions have some twenty levels. A few thousand cannot even be written as JSON. */
 const MAX_LEVELS = 200
 
-/** Also true of what holds itself. */
+/** True also of an object that holds itself. */
 export const isNestedTooDeeply = (value: unknown, levels = MAX_LEVELS): boolean =>
   typeof value === 'object' &&
   value !== null &&

@@ -2,5 +2,5 @@
 export const isRecord = (value: unknown): value is Record<string, unknown> =>
   typeof value === 'object' && value !== null && !Array.isArray(value)
 
-/** Without members where it is something else. */
+/** The same record, or an empty one for anything else. */
 export const asRecord = (value: unknown) => (isRecord(value) ? value : {})

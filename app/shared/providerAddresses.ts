@@ -1,4 +1,4 @@
-/** Where the providers are reached with the user's own key, by the settings that can name another address. */
+/** The providers are reached here with the user's own key, unless the setting of this name has another address. */
 export const PROVIDER_ADDRESSES = {
   openaiBaseUrl: 'https://api.openai.com/v1',
   anthropicBaseUrl: 'https://api.anthropic.com',

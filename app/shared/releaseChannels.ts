@@ -29,7 +29,7 @@ export const RELEASE_CHANNELS: Readonly<Record<ReleaseChannel, Flavour>> = {
   },
   dev: {
     appId: 'example.velmolink.dev',
-    // With a space: a start from a source checkout is called "VelmoLink-Dev".
+    // The space matters: a start from a source checkout is called "VelmoLink-Dev".
     productName: 'VelmoLink Dev',
     packageName: 'velmolink-dev',
     artifactStem: 'VelmoLink-Dev',
@@ -41,7 +41,7 @@ export const RELEASE_CHANNELS: Readonly<Record<ReleaseChannel, Flavour>> = {
 /** The hosted service's site, as its users know it. */
 export const SITE_NAME = new URL(RELEASE_CHANNELS.prod.siteUrl).host
 
-/** Where a build finds its updates, and its users the installers. */
+/** The address at which a build finds its updates, and users find the installers. */
 export const feedUrl = (channel: ReleaseChannel) =>
   `${FILES_BASE_URL}/${RELEASE_CHANNELS[channel].r2Prefix}`
 

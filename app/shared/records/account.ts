@@ -9,17 +9,17 @@ type SignedIn = {
   /** In US dollars. Null when the service named none. */
   balanceUsd: number | null
   emailVerified: boolean
-  /** With a sign-in, which always begins with asking before acting. */
+  /** Every sign-in sets this back, so that the agent begins by asking before it acts. */
   autonomousMode?: false
 }
 type SignedOut = {
   signedIn: false
   email: ''
-  /** Unless nobody was signed in to begin with. */
+  /** Ending a sign-in sets this back too. */
   autonomousMode?: false
 }
 
-/** The account as the service describes it. What is missing or of another kind, it did not say. */
+/** The account as the service describes it. A value of another type counts as missing. */
 export const VelmoUserSchema = z.object({
   user_email: z.string().regex(/\S/).optional().catch(undefined),
   user_email_verified: z.boolean().optional().catch(undefined),

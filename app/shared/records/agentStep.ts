@@ -7,9 +7,9 @@ export type AgentStep = { conversationId: string } & Partial<Goal & PlanAnswer &
 
 type Goal = {
   userText: string
-  /** Of a saved task whose instructions are the goal. */
+  /** The saved task whose instructions are the goal. */
   invokedTaskId: string
-  /** Of the schedule that has started this, with the mark of this one start. */
+  /** The schedule that has started this. The nonce tells its starts apart. */
   scheduledTaskId: string
   fireNonce: string
   /** All approvals are granted in advance, for this step alone. */
@@ -19,7 +19,7 @@ type Goal = {
 }
 type PlanAnswer = {
   approvePlan: boolean
-  /** What the plan does through connections, and the user wants done on the screen. */
+  /** Operations of connections that the user wants done on the screen. */
   offScreen: { connector: string; operation: string }[]
   /** The change that the user wants. */
   revisePlan: string
@@ -56,7 +56,7 @@ export type FailedStep = {
   ok: false
   /** One sentence for the user. The chat has it too. */
   error: string
-  /** What the user can do about it, where the sentence is the model provider's own. */
+  /** What the user can do about it. Only a sentence of the model provider has this beside it. */
   advice?: string
   errorCode?: 'stopped' | 'velmo_no_credits' | 'velmo_signed_out' | 'velmo_unverified' | null
 }

@@ -17,11 +17,11 @@ export type ConnectionRow = {
   id: string
   name: string
   kind: 'api' | 'mcp'
-  /** How the key is sent: "oauth" with a sign-in, "none" without any. */
+  /** How the key is sent, or "oauth" for a sign-in, or "none". */
   auth: string
   /** Where the user gets the key. */
   authHelp: string | null
-  /** "personal" for the user's own, else that of its project. */
+  /** "personal" for the user's own connections. The others have the access of their project. */
   access: string
   projectId: string | null
   /** Its heading in the settings. */
@@ -29,20 +29,20 @@ export type ConnectionRow = {
   ops: { id: string; summary: string }[]
   /** Where a key would be sent. */
   hosts: string[]
-  /** True also where none is needed. */
+  /** True also for a connection that needs none. */
   hasKey: boolean
-  /** Of the user's own. */
+  /** Only the user's own connections say this. */
   canTry?: boolean
 }
 export type ConnectionGrant = { hash: string; label: string; at: number }
 
-/** For the service, which drafts the definition of an API from what is written about it. */
+/** Asks the service to draft the definition of an API from what is written about it. */
 export type DraftRequest = {
   name: string
-  /** Of its documentation. */
+  /** The addresses of its documentation. */
   urls?: string[]
   notes?: string
-  /** What the user asked to change so far, in the definition that they are about. */
+  /** The changes that the user has asked for so far, to the previous definition. */
   corrections?: string[]
   previous?: object | null
 }
@@ -55,13 +55,13 @@ export type ExistingConnection =
 /** What a connection card has when the user clicks "Save". */
 export type ConnectionToSave = ConnectorDefinition & {
   key?: string | null
-  /** Of a sign-in that was made on the card. */
+  /** The sign-in that was made on the card. */
   signInId?: string | null
   /** A project's id, or "personal". */
   target?: string
   /** The connection that a chat changes, and whether its tools were listed anew. */
   existing?: { ref: string; refetched?: boolean }
-  /** The connection that it was split off. */
+  /** This connection was split off that one, and gets its key. */
   keyFrom?: string
 }
 export type SavedConnection = {
@@ -71,13 +71,13 @@ export type SavedConnection = {
   edited?: true
 }
 
-/** For a saved MCP server, or for the one on a connection card. */
+/** Names a saved MCP server, or the one on a connection card. */
 export type SignInRequest = { ref: string } | { url: string; name: string }
 /** Only the sign-in of a card has an id, with which the card can use and save it. */
 export type SignInAnswer =
   { ok: true; signInId?: string } | { ok: false; cancelled?: boolean; error: string }
 
-/** Of an MCP server, as a connection card has it. */
+/** Asks an MCP server for its tools, with what a connection card has of it. */
 export type ToolListRequest = {
   url: string
   auth: string
@@ -98,6 +98,6 @@ export type Trial = {
   output?: string
   error?: string
   needsKey?: boolean
-  /** Nothing in it can be tried. */
+  /** The connection has nothing that can be tried. */
   untried?: boolean
 }

@@ -13,7 +13,7 @@ export const ApiDraftSchema = z.object({
   api_auth: auth,
   api_auth_param: textOrNull,
   api_auth_help: textOrNull,
-  /** An OpenAPI document, in which is ticked what the agent may do. */
+  /** An OpenAPI document. It also says what the agent may do. */
   api_spec: z.unknown().optional(),
   api_source_urls: z.array(z.string()).catch([]),
   api_source_notes: text,
@@ -23,18 +23,18 @@ export type ApiDraft = z.infer<typeof ApiDraftSchema>
 /** What the service has drafted from the documentation of an API. */
 export const DraftedApiSchema = ApiDraftSchema.extend({
   api_spec: z.looseObject({}),
-  /** Where all its calls go to one address, each is a connection of its own: those after the first. */
+  /** An API with several addresses takes a connection for each. These are the ones after the first. */
   more: z.array(ApiDraftSchema.pick({ api_name: true, api_spec: true })).catch([]),
-  /** "import" where the API has published the definition itself. */
+  /** "import" when the API has published the definition itself. */
   source: text,
-  /** The pages that it was made from. */
+  /** The pages from which the definition was drafted. */
   read: z.array(z.unknown()).catch([]),
   /** What the model was not sure about. */
   questions: z.array(z.string()).catch([]),
 })
 export type DraftedApi = z.infer<typeof DraftedApiSchema>
 
-/** The same for an MCP server. */
+/** The definition of an MCP server, as the connection card edits it and the service keeps it. */
 export const McpDraftSchema = z.object({
   mcp_server_name: text,
   mcp_server_description: text,
@@ -42,7 +42,7 @@ export const McpDraftSchema = z.object({
   mcp_server_auth: auth,
   mcp_server_auth_param: textOrNull,
   mcp_server_auth_help: textOrNull,
-  /** All that it has, in which is ticked what the agent may use. */
+  /** All tools of the server. Each says whether the agent may use it. */
   mcp_server_tools: z.looseObject({ tools: z.array(z.unknown()).catch([]) }).catch({ tools: [] }),
   mcp_server_protocol_version: text,
 })

@@ -4,16 +4,16 @@ import type { Plan } from './plan'
 export type Conversation = {
   id: string
   title: string
-  /** The account it belongs to, "" being none. */
+  /** The account that the chat belongs to, "" being none. */
   owner: string
   projectId: string | null
   createdAt: number
-  /** The last change that moves it to the top of the list. */
+  /** The time of the last change that has moved the chat to the top of the list. */
   updatedAt: number
   messages: Message[]
   memory: MemoryEntry[]
   plan: Plan | null
-  /** The user has named it. */
+  /** The user has given the chat its name. */
   renamed?: true
 }
 
@@ -25,10 +25,10 @@ export type Message = {
   createdAt: number
   attachments: Attachment[]
 }
-/** Such as the geometry of a screenshot, never its pixels. */
+/** What goes with a message, such as the geometry of a screenshot, but never its pixels. */
 export type Attachment = { type: string } & Record<string, unknown>
 
-/** What later turns of the chat are told of an earlier one. */
+/** What models are told of an earlier exchange of the chat. */
 export type MemoryEntry = (ChatEntry | RunEntry) & { at: number }
 export type ChatEntry = { kind: 'chat'; user: string; assistant: string }
 export type RunEntry = {
@@ -61,6 +61,6 @@ export type ConversationEntry = Pick<
   Conversation,
   'id' | 'title' | 'owner' | 'projectId' | 'createdAt' | 'updatedAt'
 > & {
-  /** No message, no plan and no name from the user. */
+  /** The chat has no message, no plan and no name from the user. */
   pristine: boolean
 }

@@ -11,7 +11,7 @@ export type DisplayCalibration = {
   converged: boolean
   /** The measurement was cut short. */
   skipped: boolean
-  /** Not to be used again. */
+  /** The display has to be measured anew. */
   stale?: boolean
   updatedAt: number
   displayKey: string

@@ -1,13 +1,13 @@
 /** The tokens and the cost of one model reply, or of several together. */
 export type ModelUsage = {
-  /** At the full rate: what came from the provider's cache, or went into it, is counted apart. */
+  /** The tokens at the full rate. Those that came from the provider's cache, or went into it, are counted apart. */
   input: number
   output: number
   cacheRead: number
   cacheWrite: number
-  /** Estimated from list prices. Of the amounts, null means unknown and never nothing. */
+  /** Estimated from list prices. An amount that is null is unknown, which does not mean that nothing was paid. */
   costUsd: number | null
-  /** As the hosted service reports them. */
+  /** The hosted service reports this amount and the next. */
   billedUsd: number | null
   providerUsd: number | null
 }

@@ -6,14 +6,14 @@ export type OverlayRunState = {
   turn: (typeof TURN_STATES)[number]
   /** Whether a run has the desktop. */
   active: boolean
-  /** The keys that stop it, while it holds them. */
+  /** The keys that stop the run, for as long as they do. */
   stopHotkey: string | null
   /** When the user's turn ends by itself, and how long they have to be quiet for it. */
   resumeAt: number | null
   timeoutMs: number | null
   /** The run waits, since the user is writing to it. */
   composing: boolean
-  /** What it has told the user last. */
+  /** What the run has told the user last. */
   said: string | null
 }
 

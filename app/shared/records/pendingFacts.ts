@@ -2,11 +2,11 @@ import type { AboutSlot } from './userFact'
 
 /** What a run noted about the user. Nothing of it is remembered until the user says so. */
 export type PendingFacts = {
-  /** Whose facts they are, whoever is signed in when they are kept. */
+  /** The account that the facts are about, whoever is signed in when they are kept. */
   owner: string
   /** The newest comes last. */
   items: PendingFact[]
-  /** How many there have been, for their ids. */
+  /** How many facts there have been. Their ids are counted so. */
   seq: number
   resolved: { keptCount: number; discardedCount: number; at: number } | null
 }

@@ -14,7 +14,7 @@ export type MacPermissionStatus = {
   /** The application whose permissions the system checks instead, because it started this one. */
   startedBy: string | null
   isPackaged: boolean
-  /** In the lists of System Settings. */
+  /** The lists of System Settings know the program by this name. */
   settingsName: string
   bundlePath: string
   executablePath: string

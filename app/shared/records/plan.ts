@@ -6,7 +6,7 @@ import type { RunStage } from './runStage'
 /** A goal, the steps towards it, and how far its run has come. Each chat keeps its latest one. */
 export type Plan = {
   goal: string
-  /** In the user's own words. */
+  /** The goal in the user's own words. */
   userGoal: string
   /** Changes that were asked for before the plan was approved. */
   amendments: string[]
@@ -29,7 +29,7 @@ export type Plan = {
   status: 'awaiting_approval' | 'running' | 'done' | 'blocked' | 'declined'
 } & Partial<RunProgress>
 
-/** What is added as the run goes on. */
+/** The parts of a plan that are added as its run goes on. */
 type RunProgress = {
   reframed: true
   cua: RunStage | null
@@ -99,6 +99,6 @@ export type SkillDraft = {
   /** In milliseconds. */
   savedAt: number | null
   dismissedAt: number | null
-  /** Once it is saved. */
+  /** A skill has an id once it is saved. */
   skillId?: string
 }

@@ -6,9 +6,9 @@ export type ProjectsView = {
   syncedAt: string | null
   currentProjectId: string | null
   current: ProjectCard | null
-  /** All that are no defaults: own ones first, then shared, then public. */
+  /** All projects that are no defaults: the user's own first, then shared, then public ones. */
   library: ProjectCard[]
-  /** In every chat's reach on this system. */
+  /** Every chat on this system has these at hand. */
   defaults: ProjectCard[]
   blocked: ProjectCard[]
 }
@@ -25,7 +25,7 @@ export type ProjectCard = {
   taskCount: number
   skillCount: number
   connectionCount: number
-  /** Items that the service still reviews, and those that it has turned down. */
+  /** Items that the service still reviews. It has turned down those of `rejectedCount`. */
   pendingCount: number
   rejectedCount: number
   sharedBy: string | null
@@ -35,7 +35,7 @@ export type ProjectCard = {
 export type TaskRow = {
   id: string
   name: string
-  /** The project's label and the name, by which a run asks for the task. */
+  /** The project's label and the task's name. A run asks for the task by it. */
   qualifiedName: string
   instructions: string
   projectId: string

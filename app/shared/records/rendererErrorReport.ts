@@ -4,7 +4,7 @@ export type RendererErrorReport = {
   name: string | null
   message: string
   stackTop: string | null
-  /** Of an "error" event only. */
+  /** Only an "error" event tells this, and the line. */
   source?: string | null
   line?: number | null
 }

@@ -16,9 +16,9 @@ export type RunReport = {
   apps: string[]
   domains: string[]
   system: SystemSample | null
-  /** As the agent itself had marked them when it finished. */
+  /** How many steps the agent itself had marked as done when it finished. */
   stepsDone: number | null
-  /** Set before the report goes out, so that it goes out once. */
+  /** This is set before the report goes out, so that it goes out only once. */
   reportedAt: string | null
   model?: string | null
   feedback?: RunFeedback

@@ -9,12 +9,12 @@ const textOrNull = z.string().nullable().catch(null)
 export const ScheduledTaskSchema = z.object({
   scheduled_task_id: filled,
   task_id: filled,
-  /** What the task was called when the schedule was saved. */
+  /** The task's name when the schedule was saved. */
   scheduled_task_label: z.string().catch(''),
   scheduled_task_cron: filled,
-  /** Null is that of each computer. */
+  /** Null stands for each computer's own. */
   scheduled_task_timezone: textOrNull,
-  /** The last day, as "2026-12-31". */
+  /** The last day on which the task may run, as "2026-12-31". */
   scheduled_task_ends_at: textOrNull,
   scheduled_task_created_at: z.string().catch(''),
 })
@@ -33,7 +33,7 @@ export type ScheduleRow = {
   label: string
   /** Null when the editor cannot describe it. */
   preset: SchedulePreset | null
-  /** The same in a line. */
+  /** What the preset says, in a line. */
   summary: string
   cron: string
   timezone: string | null
@@ -42,7 +42,7 @@ export type ScheduleRow = {
   active: boolean
   status: 'running' | 'paused' | 'inactive' | 'ended' | 'retrying' | 'scheduled'
   pausedReason: PausedReason | null
-  /** What it waits for while it is "retrying". */
+  /** A row that is "retrying" waits for this. */
   deferredGate: ScheduleGate | null
   nextRunAt: string | null
   consecutiveFailures: number
@@ -78,7 +78,7 @@ export type ScheduleFire = {
   taskId: string
   projectId: string | null
 }
-/** From a page that is busy. */
+/** A page that is busy answers a fire with this. */
 export type FireDecline = {
   scheduledTaskId: string
   fireNonce: string
@@ -91,11 +91,11 @@ export type ScheduleEdit = {
   scheduledTaskId?: string
   taskId: string
   preset: SchedulePreset
-  /** What a task is called that was just made. */
+  /** The name of a task that was just made, and is in no list yet. */
   label?: string
 }
 export type SavedSchedule = { ok: true; row: ScheduledTask } | ServiceFailure
 
-/** What a preset comes to, with its next runs. */
+/** What a preset means, with its next runs. */
 export type SchedulePreview =
   { ok: true; cron: string; summary: string; nextRuns: string[] } | { ok: false; error: string }

@@ -1,15 +1,15 @@
 /** When a task is to run, as the schedule editor describes it. */
 export type SchedulePreset = {
   repeat: Repeat
-  /** On the clock, as "8:30" or "08:30". For all but "every". */
+  /** The time of day, as "8:30" or "08:30". All but "every" have one. */
   time?: string
-  /** For "weekly": 0 is Sunday. */
+  /** The days of "weekly": 0 is Sunday. */
   weekdays?: number[]
-  /** For "monthly": 1 to 28, or "last". */
+  /** The day of "monthly": 1 to 28, or "last". */
   dayOfMonth?: number | 'last'
-  /** For "once", as "2026-12-31". */
+  /** The day of "once", as "2026-12-31". */
   date?: string
-  /** For "every": one of `EVERY_MINUTES`, from an hour of the day until another. */
+  /** The interval of "every", one of `EVERY_MINUTES`. It counts from one hour of the day until another. */
   everyMinutes?: number
   fromHour?: number
   toHour?: number

@@ -5,7 +5,7 @@ export type ServiceFailure = {
   error: string
   /** The service's own sentence. */
   message?: string
-  /** Of the refusal. */
+  /** The HTTP status of the refusal. */
   status?: number
   /** The service was not reached. */
   transport?: true

@@ -5,11 +5,11 @@ const text = z.string()
 const filledText = text.trim().min(1)
 const flag = z.boolean()
 
-/** All settings but the keys. Each has the value that counts until it is set, and where the file holds a wrong one. */
+/** All settings but the keys. Each has a default, which also counts where the file holds what does not fit. */
 export const NonSecretSettingsSchema = z.object({
   /** "velmolink", "openai", "anthropic" or "meta". */
   provider: text.min(1).catch('velmolink'),
-  /** The planner uses it, and so do the small requests around it. Empty stands for the provider's default. */
+  /** The planner asks it, and so do the small requests around a run. Empty stands for the provider's default. */
   model: text.catch(''),
   /** It finds click targets without computer use. Empty stands for the provider's default. */
   visionModel: text.trim().catch(''),
@@ -32,14 +32,14 @@ export type NonSecretSettings = z.infer<typeof NonSecretSettingsSchema>
 
 /** The settings as pages and runs know them: no key is among them. */
 export type SettingsState = NonSecretSettings & {
-  /** There is one for the current provider. */
+  /** The provider has one. */
   apiKeyPresent: boolean
   providersWithKey: string[]
   /** False also when the system does not let the key be read. */
   velmoSignedIn: boolean
 }
 
-/** What is left out changes nothing, nor does a value that does not fit. */
+/** A setting that is left out, or does not fit, changes nothing. */
 const change = <Value extends z.ZodType>(setting: z.ZodCatch<Value>) =>
   setting.unwrap().optional().catch(undefined)
 const { shape } = NonSecretSettingsSchema
@@ -56,7 +56,7 @@ export const SettingsChangeSchema = z.object({
   openaiBaseUrl: change(shape.openaiBaseUrl),
   anthropicBaseUrl: change(shape.anthropicBaseUrl),
   velmoBaseUrl: change(shape.velmoBaseUrl),
-  /** Belongs to the provider. */
+  /** The key of the provider. */
   apiKey: filledText.optional().catch(undefined),
 })
 export type SettingsChange = z.input<typeof SettingsChangeSchema>

@@ -7,7 +7,7 @@ export type ToolSnapshot = {
   description: string
   /** A JSON Schema. */
   inputSchema: Record<string, unknown>
-  /** What the server says of itself. */
+  /** What the server itself says of the tool's effects. */
   annotations?: Record<string, unknown>
   /** Whatever is not "read" changes something, and needs the user's approval the first time. */
   'x-velmo-effect': 'read' | 'write'
@@ -21,11 +21,11 @@ export type ToolList =
 
 export type ToolListFailure = {
   ok: false
-  /** A phrase for the page's own sentence. */
+  /** The page puts this phrase into a sentence of its own. */
   error: string
   /** "auth" when the server wants another key, or one at all. */
   kind?: string | null
-  /** It takes a sign-in. */
+  /** The server takes a sign-in. */
   signIn?: boolean
   /** The user has to give a key or to sign in first. */
   needsKey?: true
