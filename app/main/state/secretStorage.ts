@@ -11,7 +11,7 @@ export const createSecretStorage = ({ safeStorage, platform = process.platform }
   const isAvailable = () => {
     available ??=
       safeStorage.isEncryptionAvailable() &&
-      // This backend encrypts with a key that lies there in plain text.
+      // This backend encrypts with a key that everybody knows.
       !(platform === 'linux' && safeStorage.getSelectedStorageBackend() === 'basic_text')
     return available
   }

@@ -13,17 +13,17 @@ export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
   }
 }
 
-type Lines = Pick<PlanStep, 'activities'>
+type Step = Pick<PlanStep, 'activities'>
 
 /** Notes under a step what happened. */
-export const addActivity = ({ activities }: Lines, line: Line) => {
+export const addActivity = ({ activities }: Step, line: Line) => {
   const added = { id: `act_${activities.length}`, ...line }
   activities.push(added)
   return added
 }
 
 /** Adds several lines, marks a tool that is tried again, and answers the step's last line. */
-export const addStepActivities = (step: Lines, added: Omit<StepActivity, 'id' | 'retry'>[]) => {
+export const addStepActivities = (step: Step, added: Omit<StepActivity, 'id' | 'retry'>[]) => {
   const { activities } = step
   for (const line of added) {
     const isSameTool = ({ kind, label }: StepActivity) => kind === 'tool' && label === line.label
