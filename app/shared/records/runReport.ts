@@ -12,6 +12,7 @@ export type RunReport = {
   apiIds: string[]
   mcpServerIds: string[]
   usage: ModelUsage | null
+  /** How many replies the models that used the computer have sent. */
   turns: number
   apps: string[]
   domains: string[]

@@ -24,7 +24,7 @@ test.each([
   ['no chat', undefined, ''],
   ['a chat without memory', [], ''],
   [
-    'turns of both kinds',
+    'entries of both kinds',
     [chat('hi'), run({}), run({ outcome: 'handback', summary: 'Need it.' })],
     `${hello}\n\nUser goal: open notepad\nRun completed: Opened it.\n\nUser goal: open notepad\nRun stopped early: Need it.`,
   ],
@@ -40,7 +40,7 @@ test.each([
   ],
   ['more than fits', [chat('x'.repeat(24_000)), chat('hi')], `(older turns omitted)\n\n${hello}`],
   [
-    'a newest turn that alone is too long',
+    'a newest entry that alone is too long',
     [chat('x'.repeat(48_000))],
     `User: ${'x'.repeat(48_000)}\nAssistant: hello`,
   ],
