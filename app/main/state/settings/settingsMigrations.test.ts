@@ -51,11 +51,6 @@ test.each([
     expected: { model: 'deep', computerUseModel: 'regular' },
   },
   {
-    what: 'a retired model gives way to the default',
-    stored: { model: 'gpt-5', computerUseModel: 'computer-use-preview' },
-    expected: { model: 'gpt-5', computerUseModel: '' },
-  },
-  {
     what: 'a packaged build has the hosted service, and starts on its regular model',
     isPackaged: true,
     stored: { provider: 'openai', model: 'zobrin-claude', computerUseModel: 'deep' },

@@ -7,8 +7,6 @@ const FORMER_SITE_DOMAIN = 'zobrinkle.example'
 const SUCCESSORS = new Map<unknown, string>([
   ['zobrin', 'regular'],
   ['zobrin-claude', 'deep'],
-  // The first model that could use a computer has been retired. Empty stands for the default.
-  ['computer-use-preview', ''],
 ])
 
 type Build = { isPackaged: boolean }
