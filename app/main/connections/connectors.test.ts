@@ -10,7 +10,7 @@ import {
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
 import { resolveStepVias } from '../planner/planSteps'
 import type { ApiSummary, McpSummary } from '../projects/projectsCache'
-import { chatConnections } from './lists/chatConnections'
+import { chatConnections } from './forModels/chatConnections'
 
 const owner = 'ada@example.com'
 

@@ -1,33 +1,33 @@
 import type { VelmoProjects } from '../projects/velmoProjects'
 import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'
-import { createConnectionCalls } from './calls/connectionCalls'
+import { createCalls } from './calls/calls'
 import { createTrials } from './calls/trials'
-import { type Account, createConnectionLists } from './lists/connectionLists'
-import { createEditableDefinition } from './lists/editableDefinition'
-import { createRunConnections } from './lists/runConnections'
+import { type Account, createConnectionLists } from './connectionLists/connectionLists'
+import { createEditableDefinition } from './connectionLists/editableDefinition'
+import { createRunConnections } from './connectionLists/runConnections'
 import { createSavedSignIns } from './mcp/savedSignIns'
-import { createSavedToolLists } from './mcp/savedToolLists'
 import { createServerHeaders } from './mcp/serverHeaders'
 import { createServerSignIn } from './mcp/signIn/serverSignIn'
-import { createToolLists } from './mcp/toolLists'
-import { createConnectionKeys } from './saved/connectionKeys'
+import { createSavedToolLists } from './mcp/tools/savedToolLists'
+import { createToolLists } from './mcp/tools/toolLists'
 import { createConnectorsFile } from './saved/connectorsFile'
 import { createGrants } from './saved/grants'
 import { createPersonalConnections } from './saved/personalConnections'
+import { createSavedKeys } from './saved/savedKeys'
 
-export { connectionHosts } from './address'
-export { needsKey } from './auth'
-export { MAX_RESULT_CHARS } from './calls/answerText'
-export { opHash } from './calls/opHash'
-export { personalApi, personalMcp } from './connectionRecords'
-export { resolveConnection, resolveOperation } from './findConnection'
-export { mcpResultText } from './mcp/mcpResultText'
-export { tryOperation } from './operationInputs'
-export { indexText, plannerText, schemasText } from './promptBlocks'
-export { validateArgs } from './validateArgs'
-export { apiArgsSchema } from './webApi/apiArgsSchema'
-export { apiOperations } from './webApi/apiOperations'
+export { connectionHosts } from './connection/address'
+export { needsKey } from './connection/auth'
+export { personalApi, personalMcp } from './connection/connectionRecords'
+export { resolveConnection, resolveOperation } from './connection/findConnection'
+export { apiArgsSchema } from './connection/inputs/apiArgsSchema'
+export { tryOperation } from './connection/inputs/operationInputs'
+export { validateArgs } from './connection/inputs/validateArgs'
+export { apiOperations } from './connection/operations/apiOperations'
+export { MAX_RESULT_CHARS } from './forModels/answerText'
+export { indexText, plannerText, schemasText } from './forModels/promptBlocks'
+export { mcpResultText } from './mcp/tools/mcpResultText'
+export { opHash } from './saved/opHash'
 export { httpResultText } from './webApi/httpResultText'
 export { buildApiRequest } from './webApi/request/buildApiRequest'
 export { requestPreview } from './webApi/request/requestPreview'
@@ -60,7 +60,7 @@ export const createConnectorsController = ({
   debug,
 }: Dependencies) => {
   const file = createConnectorsFile({ userDataPath, debug })
-  const keys = createConnectionKeys({ credentials })
+  const keys = createSavedKeys({ credentials })
   const lists = createConnectionLists({ file, keys, platform })
   const { inScope, listAll } = lists
 
@@ -68,7 +68,7 @@ export const createConnectorsController = ({
   const { saveSignIn, signOut, forgetKey } = signIns
   const { headersFor } = createServerHeaders({ signIns, keys, debug })
   const toolLists = createToolLists({ appVersion })
-  const calls = createConnectionCalls({ userDataPath, keys, headersFor, appVersion, debug })
+  const calls = createCalls({ userDataPath, keys, headersFor, appVersion, debug })
 
   /** Where the key may go is read from the connection as it is saved. */
   const saveKeyByRef = async ({

@@ -1,4 +1,4 @@
-import { createConnectionCard } from '../connections/card/connectionCard'
+import { createConnectionCard } from '../connections/connectionCard/connectionCard'
 import { createConnectorsController } from '../connections/connectors'
 import type { Platform } from '../platform/platform'
 import type { Service } from './service'

@@ -1,4 +1,4 @@
-import { chatConnections } from '../connections/lists/chatConnections'
+import { chatConnections } from '../connections/forModels/chatConnections'
 import { chatProjects } from '../projects/chatProjects'
 import type { User } from '../runParts/user'
 import type { Connections } from './connections'

@@ -1,5 +1,5 @@
 import { json } from 'node:stream/consumers'
-import { createMcpClient } from '../../main/connections/mcp/mcpClient'
+import { createMcpClient } from '../../main/connections/mcp/mcpClient/mcpClient'
 import { startServer } from '../servers/startServer'
 import { compare, msOf } from './measure'
 

@@ -1,7 +1,7 @@
 /** What the conformance suite starts with the address of a server: uses all its tools, and signs in when refused. */
 
-import { createMcpClient } from '../../main/connections/mcp/mcpClient'
-import type { HeaderSource } from '../../main/connections/mcp/mcpRequests'
+import { createMcpClient } from '../../main/connections/mcp/mcpClient/mcpClient'
+import type { HeaderSource } from '../../main/connections/mcp/mcpClient/mcpRequests'
 import { discover } from '../../main/connections/mcp/signIn/discovery'
 import { signIn } from '../../main/connections/mcp/signIn/mcpOAuth'
 import { register } from '../../main/connections/mcp/signIn/registration'

@@ -1,4 +1,4 @@
-import { personalApi } from '../../main/connections/connectionRecords'
+import { personalApi } from '../../main/connections/connection/connectionRecords'
 import type { Run } from '../../main/runParts/run'
 
 /** The user's own web API for notes. To add one needs their yes. */

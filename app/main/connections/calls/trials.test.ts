@@ -2,7 +2,7 @@ import type { RequestListener } from 'node:http'
 import { expect, test, vi } from 'vitest'
 import { CHANGES, openConnectors, READS, todoDraft } from '../../../testing/connectors'
 import { serve } from '../../../testing/servers/serve'
-import { personalApi } from '../connectionRecords'
+import { personalApi } from '../connection/connectionRecords'
 
 const owner = 'ada@example.com'
 const latitude = { name: 'latitude', in: 'query', required: true, schema: { type: 'number' } }

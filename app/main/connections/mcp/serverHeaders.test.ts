@@ -4,7 +4,7 @@ import { exampleCache, exampleProject } from '../../../testing/exampleProjects'
 import { startOpenServer } from '../../../testing/mcp/openServer'
 import { signInAsAnn, startProtectedServer } from '../../../testing/mcp/protectedServer'
 import { waitUntil } from '../../../testing/waitUntil'
-import { personalMcp } from '../connectionRecords'
+import { personalMcp } from '../connection/connectionRecords'
 
 test('a sign-in is renewed once for all who need it, and ends when the user says so', async () => {
   const { url, tokens, endAccess } = await startProtectedServer()

@@ -6,8 +6,8 @@ import {
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
-import { enabledToolOperations } from '../mcp/toolOperations'
-import { apiOperations } from '../webApi/apiOperations'
+import { apiOperations } from '../connection/operations/apiOperations'
+import { enabledToolOperations } from '../connection/operations/toolOperations'
 import type { SavedApi, SavedMcp } from './connectorsFile'
 
 /** An API as it is saved first, and how many operations the agent may call. Fails when something is missing. */

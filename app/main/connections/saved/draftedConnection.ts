@@ -1,5 +1,5 @@
 import type { ApiDraft, ConnectorDefinition } from '../../../shared/records/connectorDraft'
-import { personalApi, personalMcp } from '../connectionRecords'
+import { personalApi, personalMcp } from '../connection/connectionRecords'
 
 /** What a definition that is not saved yet describes. */
 export const draftedApi = (def: ApiDraft, id: string) =>

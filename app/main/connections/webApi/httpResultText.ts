@@ -1,6 +1,6 @@
 import { isAccepted } from '../../account/serviceCall'
-import { answerText, notCompleted } from '../calls/answerText'
-import { maskAnswer } from '../calls/maskKeys'
+import { maskAnswer } from '../../platform/keysInTexts'
+import { answerText, notCompleted } from '../forModels/answerText'
 import type { HttpOutcome } from './sendHttp'
 
 /** What a model is told of a call that was sent with these keys. */

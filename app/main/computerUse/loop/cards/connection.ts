@@ -1,9 +1,9 @@
 import { isDeepStrictEqual } from 'node:util'
 import type { ConnectorApproval } from '../../../../shared/records/runStage'
-import { connectionHosts } from '../../../connections/address'
-import { opHash } from '../../../connections/calls/opHash'
-import { resolveOperation } from '../../../connections/findConnection'
-import { argsProblems } from '../../../connections/operationInputs'
+import { connectionHosts } from '../../../connections/connection/address'
+import { resolveOperation } from '../../../connections/connection/findConnection'
+import { argsProblems } from '../../../connections/connection/inputs/operationInputs'
+import { opHash } from '../../../connections/saved/opHash'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import {
   type ConnectionCall,

@@ -1,6 +1,6 @@
 import type { Conversation } from '../../../../shared/records/conversation'
 import type { Plan } from '../../../../shared/records/plan'
-import { indexText, schemasText } from '../../../connections/promptBlocks'
+import { indexText, schemasText } from '../../../connections/forModels/promptBlocks'
 import { projectInfo } from '../../../projects/projectNames'
 import { buildProjectRegistry } from '../../../projects/projectRegistry'
 import type { ProjectsCache } from '../../../projects/projectsCache'

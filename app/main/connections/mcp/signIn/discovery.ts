@@ -1,6 +1,6 @@
 import { z } from 'zod'
-import { createMcpClient } from '../mcpClient'
-import type { McpError } from '../mcpError'
+import { createMcpClient } from '../mcpClient/mcpClient'
+import type { McpError } from '../mcpClient/mcpError'
 import { findServiceDetails, withoutEndSlashes } from './serviceDetails'
 import { signInError } from './signInError'
 import { findPublished, OptionalText, REQUEST_TIMEOUT_MS } from './signInService'

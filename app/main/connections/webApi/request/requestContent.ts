@@ -1,8 +1,8 @@
 import { asRecord, isRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
-import type { Auth } from '../../auth'
-import type { ApiOperation } from '../apiOperations'
-import { fixedFields, requestBody } from '../requestBody'
+import type { Auth } from '../../connection/auth'
+import { fixedFields, requestBody } from '../../connection/inputs/requestBody'
+import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { encodeBody } from './encodeBody'
 
 type Fields = Record<string, unknown>

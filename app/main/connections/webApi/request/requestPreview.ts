@@ -1,5 +1,5 @@
 import type { RequestPreview } from '../../../../shared/records/runStage'
-import { maskKeys } from '../../calls/maskKeys'
+import { maskKeys } from '../../../platform/keysInTexts'
 import type { ApiRequest } from './buildApiRequest'
 
 const MAX_BODY_CHARS = 2000

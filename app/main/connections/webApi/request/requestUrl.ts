@@ -1,5 +1,5 @@
 import { lookUp } from '../../../../shared/lookUp'
-import type { ApiOperation } from '../apiOperations'
+import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { valueText } from './valueText'
 
 /** Where an operation is called, with the arguments of its path. Whatever they are, it lies below the base address. */

@@ -1,0 +1,33 @@
+import { textOf } from '../../../../shared/definitions'
+import { asRecord } from '../../../../shared/isRecord'
+import type { ApiOperation } from '../operations/apiOperations'
+import { propertiesOf } from './jsonSchema'
+import { requestBody } from './requestBody'
+
+/** A field of the body whose value is the contents of a file, or of several. */
+export type FileField = {
+  name: string
+  /** As text within the body, or as a part of its own in a multipart body. */
+  as: 'base64' | 'part'
+  many: boolean
+}
+
+export const fileFields = (operation: Pick<ApiOperation, 'body'>): FileField[] => {
+  const body = requestBody(operation)
+  if (!body) return []
+  const isMultipart = body.mediaType === 'multipart/form-data'
+  return Object.entries(propertiesOf(body.schema)).flatMap(([name, field]) => {
+    const own = fileEncoding(field, isMultipart)
+    const { type, items } = asRecord(field)
+    const as = own ?? (type === 'array' ? fileEncoding(items, isMultipart) : null)
+    return as ? [{ name, as, many: !own }] : []
+  })
+}
+
+/** In the spellings of OpenAPI 3.0 and 3.1. */
+const fileEncoding = (schema: unknown, isMultipart: boolean) => {
+  const { format, contentEncoding, contentMediaType } = asRecord(schema)
+  if (format === 'byte' || textOf(contentEncoding).toLowerCase() === 'base64') return 'base64'
+  const isBinary = format === 'binary' || typeof contentMediaType === 'string'
+  return isMultipart && isBinary ? 'part' : null
+}

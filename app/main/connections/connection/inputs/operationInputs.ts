@@ -1,0 +1,53 @@
+import { asRecord } from '../../../../shared/isRecord'
+import { lookUp } from '../../../../shared/lookUp'
+import { withoutLineBreaks } from '../../../projects/projectNames'
+import type { Connection } from '../connection'
+import type { ApiOperation } from '../operations/apiOperations'
+import type { ToolOperation } from '../operations/toolOperations'
+import { apiArgsSchema } from './apiArgsSchema'
+import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
+import { validateArgs } from './validateArgs'
+
+export type Operation = ApiOperation | ToolOperation
+
+/** The JSON Schema of an operation's arguments. */
+export const opSchema = (connection: Connection, operation: Operation): Schema =>
+  'inputSchema' in operation ? operation.inputSchema : apiArgsSchema(connection, operation)
+
+/** What is surely wrong with the arguments of a call. Such a call is never sent. */
+export const argsProblems = (connection: Connection, operation: Operation, args: unknown) =>
+  validateArgs(opSchema(connection, operation), args)
+
+/** How much of it a model is shown. */
+export const MAX_SCHEMA_CHARS = 3000
+
+/** The same as a model reads it, on one line. */
+export const schemaText = (connection: Connection, operation: Operation) =>
+  withoutLineBreaks(JSON.stringify(opSchema(connection, operation)))
+
+/** An operation that can be tried without asking the user for anything: it only reads, and its definition has examples. */
+export const tryOperation = <Called extends Connection>(connection: Called) => {
+  const ops: Called['ops'][number][] = connection.ops
+  const picks = ops.flatMap((op) => {
+    const args = op.effect === 'read' ? exampleArgs(connection, op) : null
+    return args ? [{ op, args }] : []
+  })
+  return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
+}
+
+/** Null when the definition has no example for something that the operation needs. */
+const exampleArgs = (connection: Connection, operation: Operation) => {
+  const names = requiredOf(opSchema(connection, operation))
+  const examples = names.map((name) => [name, exampleOf(operation, name)])
+  const isComplete = examples.every(([, example]) => example !== undefined && example !== null)
+  return isComplete ? (Object.fromEntries(examples) as Record<string, unknown>) : null
+}
+
+const exampleOf = (operation: Operation, name: string): unknown => {
+  if (!('inputSchema' in operation)) {
+    return operation.parameters.findLast((parameter) => parameter.name === name)?.example
+  }
+  const input = lookUp(propertiesOf(operation.inputSchema), name)
+  const { default: preset, examples, example } = asRecord(input)
+  return preset ?? (Array.isArray(examples) ? examples[0] : example)
+}

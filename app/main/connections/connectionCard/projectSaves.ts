@@ -1,0 +1,71 @@
+import { isEnabled } from '../../../shared/definitions'
+import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
+import type { VelmoProjects } from '../../projects/velmoProjects'
+import type { ListedConnection } from '../connection/connection'
+import { toolsOf } from '../connection/operations/toolOperations'
+
+type Dependencies = {
+  projects: Pick<
+    VelmoProjects,
+    'createProjectApi' | 'createProjectMcp' | 'replaceProjectMcpTools' | 'updateProjectConnector'
+  >
+  /** The service reviews whatever is saved. */
+  syncUntilReviewed: (failureTag: string) => void
+}
+
+export type ProjectSaves = ReturnType<typeof createProjectSaves>
+
+/** Saves the definitions of connections into projects. */
+export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies) => {
+  const create = async ({ type, def }: ConnectorDefinition, projectId: string) => {
+    const answer =
+      type === 'api'
+        ? await projects.createProjectApi(projectId, def)
+        : await projects.createProjectMcp(projectId, def)
+    if (!answer.ok) return answer
+    syncUntilReviewed('connectors.syncAfterSave')
+    const ref =
+      'api' in answer ? `api:${answer.api.api_id}` : `mcp:${answer.mcp_server.mcp_server_id}`
+    return { ok: true as const, ref }
+  }
+
+  /** `refetched` when the definition has a new list of tools. */
+  const change = async (
+    { id }: Pick<ListedConnection, 'id'>,
+    { type, def }: ConnectorDefinition,
+    refetched = false,
+  ) => {
+    if (type === 'mcp' && refetched) {
+      const { mcp_server_tools, mcp_server_protocol_version } = def
+      const answer = await projects.replaceProjectMcpTools(id, {
+        tools: toolsOf(mcp_server_tools.tools),
+        protocol_version: mcp_server_protocol_version,
+      })
+      if (!answer.ok) return answer
+    }
+    const answer = await projects.updateProjectConnector(
+      type,
+      id,
+      type === 'api' ? def : changesOf(def),
+    )
+    if (answer.ok) syncUntilReviewed('connectors.syncAfterEdit')
+    return answer
+  }
+
+  return { create, change }
+}
+
+/** The service changes its own list of tools by what the user has decided about each. */
+const changesOf = ({ mcp_server_tools, ...def }: McpDraft) => ({
+  mcp_server_name: def.mcp_server_name,
+  mcp_server_description: def.mcp_server_description,
+  mcp_server_auth: def.mcp_server_auth,
+  mcp_server_auth_param: def.mcp_server_auth_param,
+  mcp_server_auth_help: def.mcp_server_auth_help,
+  choices: Object.fromEntries(
+    toolsOf(mcp_server_tools.tools).map((tool) => [
+      tool.name,
+      { enabled: isEnabled(tool), effect: tool['x-velmo-effect'] },
+    ]),
+  ),
+})

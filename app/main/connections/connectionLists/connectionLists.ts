@@ -1,0 +1,61 @@
+import { scopeProjects } from '../../projects/projectScopes'
+import type { ProjectsCache } from '../../projects/projectsCache'
+import { connectionHosts } from '../connection/address'
+import type { Connection, ListedConnection } from '../connection/connection'
+import { personalApi, personalMcp } from '../connection/connectionRecords'
+import { tryOperation } from '../connection/inputs/operationInputs'
+import type { ConnectorsFile } from '../saved/connectorsFile'
+import type { SavedKeys } from '../saved/savedKeys'
+import { projectConnections } from './projectConnections'
+
+/** Whose connections are wanted. Without a cache of projects these are only the user's own. */
+export type Account = { owner: string; cache: ProjectsCache | null }
+export type Chat = Account & { projectId: string | null }
+
+type Dependencies = {
+  file: Pick<ConnectorsFile, 'read'>
+  keys: Pick<SavedKeys, 'hasKey'>
+  /** As Node names it. */
+  platform: string
+}
+export type ConnectionLists = ReturnType<typeof createConnectionLists>
+
+/** The connections that there are. Those of projects come from the cache, which has only summaries of their operations. */
+export const createConnectionLists = ({ file, keys, platform }: Dependencies) => {
+  const listOwn = async (owner: string): Promise<Connection[]> => {
+    const { apis, mcpServers } = await file.read(owner)
+    return [...apis.map(personalApi), ...mcpServers.map(personalMcp)]
+  }
+
+  /** Those of the chat's project, then those of the projects that every chat may use. */
+  const listOfProjects = ({ cache, projectId }: Omit<Chat, 'owner'>) =>
+    projectConnections(cache, scopeProjects(cache, { projectId, platform })).flatMap(
+      ({ connections }) => connections,
+    )
+
+  /** All that a chat may use. */
+  const inScope = async ({ owner, ...chat }: Chat): Promise<ListedConnection[]> => [
+    ...listOfProjects(chat),
+    ...(await listOwn(owner)),
+  ]
+
+  /** All that the user has, as the settings show them. */
+  const listAll = async ({ owner, cache }: Account) => {
+    const toRow = async <Listed extends ListedConnection>(connection: Listed, group: string) => ({
+      ...connection,
+      group,
+      hosts: connectionHosts(connection),
+      hasKey: await keys.hasKey(owner, connection),
+    })
+    const own = (await listOwn(owner)).map(async (connection) => ({
+      ...(await toRow(connection, 'Just me')),
+      canTry: tryOperation(connection) !== null,
+    }))
+    const ofProjects = projectConnections(cache, cache?.projects ?? []).flatMap(
+      ({ group, connections }) => connections.map((connection) => toRow(connection, group)),
+    )
+    return Promise.all([...own, ...ofProjects])
+  }
+
+  return { listOwn, listOfProjects, inScope, listAll }
+}

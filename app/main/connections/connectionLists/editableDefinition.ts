@@ -1,0 +1,66 @@
+import {
+  ApiDraftSchema,
+  type ConnectorDefinition,
+  McpDraftSchema,
+} from '../../../shared/records/connectorDraft'
+import type { ServiceFailure } from '../../../shared/records/serviceFailure'
+import type { ListedConnection } from '../connection/connection'
+import { resolveConnection } from '../connection/findConnection'
+import { draftFromApi, draftFromMcp } from '../saved/connectorDrafts'
+import type { ConnectorsFile } from '../saved/connectorsFile'
+import type { Account, ConnectionLists } from './connectionLists'
+
+type Answer =
+  ({ ok: true } & ConnectorDefinition) | { ok: false; error: string; status?: number | null }
+
+type ReadProjectConnector = (
+  kind: ListedConnection['kind'],
+  id: string,
+) => Promise<{ ok: true; row: Record<string, unknown> } | ServiceFailure>
+
+type Dependencies = {
+  file: Pick<ConnectorsFile, 'read'>
+  lists: Pick<ConnectionLists, 'listAll'>
+  readProjectConnector: ReadProjectConnector
+}
+
+/** Finds the connection that a chat wants to change: its whole definition, and where that is kept. */
+export const createEditableDefinition = ({ file, lists, readProjectConnector }: Dependencies) => {
+  const readOwn = async (owner: string, id: string): Promise<Answer | null> => {
+    const { apis, mcpServers } = await file.read(owner)
+    const api = apis.find((entry) => entry.id === id)
+    if (api) return { ok: true, type: 'api', def: draftFromApi(api) }
+    const server = mcpServers.find((entry) => entry.id === id)
+    return server ? { ok: true, type: 'mcp', def: draftFromMcp(server) } : null
+  }
+
+  const readOfProject = async ({ kind, id, name }: ListedConnection): Promise<Answer> => {
+    const answer = await readProjectConnector(kind, id)
+    if (answer.ok) {
+      const { row } = answer
+      return kind === 'api'
+        ? { ok: true, type: kind, def: ApiDraftSchema.parse(row) }
+        : { ok: true, type: kind, def: McpDraftSchema.parse(row) }
+    }
+    const { status = null, error } = answer
+    const mayNotEdit = status === 403 || status === 404
+    return {
+      ok: false,
+      status,
+      error: mayNotEdit ? `${name} belongs to a project you can't edit.` : error,
+    }
+  }
+
+  const editableDefinition = async ({ name, ...account }: Account & { name: string }) => {
+    const none: Answer = { ok: false, error: `There is no connection named "${name}".` }
+    const connection = resolveConnection(await lists.listAll(account), name)
+    if (!connection) return none
+    const { ref, access, projectId, id, key } = connection
+    const answer =
+      access === 'personal'
+        ? ((await readOwn(account.owner, id)) ?? none)
+        : await readOfProject(connection)
+    return answer.ok ? { ...answer, ref, access, projectId, id, key } : answer
+  }
+  return { editableDefinition }
+}

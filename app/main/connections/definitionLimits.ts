@@ -1,2 +1,0 @@
-/** The widest summary of an operation. */
-export const SUMMARY_MAX = 140

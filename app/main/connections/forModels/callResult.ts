@@ -1,0 +1,30 @@
+import { withoutLineBreaks } from '../../projects/projectNames'
+import type { Connection } from '../connection/connection'
+import type { Operation } from '../connection/inputs/operationInputs'
+
+/** How a call went. Nothing is known of one that was not sent but why. */
+export type CallResult = {
+  ok: boolean
+  /** What was called: "Todo.add_task". */
+  label: string
+  /** For the model, whatever happened. */
+  output: string
+  /** Null where a web API gave no answer. */
+  status?: number | null
+  ms?: number
+  /** The length of the answer. */
+  bytes?: number
+  stopped?: boolean
+  /** The user has to give a key or to sign in first. */
+  needsKey?: true
+}
+
+export const labelOf = ({ name }: Pick<Connection, 'name'>, { id }: Pick<Operation, 'id'>) =>
+  `${name}.${id}`
+
+export const notCalled = (label: string, reason: string): CallResult => ({
+  ok: false,
+  label,
+  // Definitions, which other accounts write too, have chosen some of the names in it.
+  output: withoutLineBreaks(`Error: ${label} was not called - ${reason}`),
+})

@@ -1,0 +1,2 @@
+export const sizeLabel = (bytes: number) =>
+  bytes < 1024 ? `${bytes} B` : `${(bytes / 1024).toFixed(1)} KB`

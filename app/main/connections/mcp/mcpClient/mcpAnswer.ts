@@ -1,0 +1,62 @@
+import { parseAnswer, readText, withoutKeys } from '../../../platform/webRequest'
+import { readEventStream } from './eventStream'
+import { mcpError } from './mcpError'
+
+const MAX_QUOTED_CHARS = 300
+
+export type Reply = {
+  res: Response
+  /** Null when there was none. */
+  answer: unknown
+  /** What the question was sent with. */
+  credentials: Record<string, string>
+}
+
+/** The answer to the request with this id. What else a stream brings is passed over, and its end not awaited. */
+export const readAnswer = async (
+  res: Response,
+  chunks: AsyncIterable<Uint8Array>,
+  id: number,
+): Promise<unknown> => {
+  if (!isEventStream(res)) return parseAnswer(await readText(chunks))
+  for await (const message of readEventStream(chunks)) {
+    const { id: answered, result, error } = Object(message)
+    if (answered === id && (result !== undefined || error !== undefined)) return message
+  }
+  return null
+}
+const isEventStream = ({ headers }: Response) =>
+  /text\/event-stream/i.test(headers.get('content-type') ?? '')
+
+type Question = { hasSession: boolean; isSignedIn: boolean }
+
+/** The result in a reply. Fails when it has none, and says why. */
+export const resultOf = (
+  { res, answer, credentials }: Reply,
+  { hasSession, isSignedIn }: Question,
+): unknown => {
+  const { status } = res
+  if (status === 404 && hasSession) {
+    throw mcpError('session expired', { kind: 'session_expired', status })
+  }
+  if (status === 401 || status === 403) {
+    const refused = isSignedIn ? 'sign-in' : 'key'
+    const challenge = res.headers.get('www-authenticate')
+    const message = `the server refused the ${refused} (HTTP ${status})`
+    throw mcpError(message, { kind: 'auth', status, challenge })
+  }
+  if (!res.ok) throw mcpError(`the server answered HTTP ${status}`, { kind: 'http', status })
+  if (answer === null) {
+    throw mcpError(
+      isEventStream(res)
+        ? 'the server closed the stream without answering'
+        : "the server's answer was not JSON",
+    )
+  }
+  const { result, error } = Object(answer)
+  if (!error) return result
+  // Some servers quote the key that they were sent.
+  const said = String(error.message || 'unknown').slice(0, MAX_QUOTED_CHARS)
+  const message = `the server answered an error: ${withoutKeys(said, credentials)}`
+  throw mcpError(message, { kind: 'rpc', code: error.code })
+}

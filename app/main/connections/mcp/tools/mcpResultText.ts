@@ -1,0 +1,26 @@
+import { textOf } from '../../../../shared/definitions'
+import { asRecord, isRecord } from '../../../../shared/isRecord'
+import { answerText } from '../../forModels/answerText'
+
+/** What a model is told of the result of a tool, which may hold anything at any place. */
+export const mcpResultText = (label: string, result: unknown, keys: string[] = []) => {
+  const { content, structuredContent, isError } = asRecord(result)
+  const pieces = Array.isArray(content) ? content.map(pieceText) : []
+  if (pieces.length === 0 && isRecord(structuredContent)) {
+    pieces.push(JSON.stringify(structuredContent))
+  }
+  const lead =
+    isError === true
+      ? `Error: ${label} reported a failure. Fix the inputs and call again, or do this step on screen.`
+      : `${label} answered.`
+  return answerText({ lead, text: pieces.join('\n'), keys })
+}
+
+const pieceText = (item: unknown) => {
+  const { type, text, resource, uri } = asRecord(item)
+  if (type === 'text') return textOf(text)
+  if (type === 'resource_link') return `[link ${textOf(uri)}]`
+  if (type !== 'resource') return `[${textOf(type)}]`
+  const { text: content, uri: place } = asRecord(resource)
+  return textOf(content) || `[resource ${textOf(place)}]`
+}

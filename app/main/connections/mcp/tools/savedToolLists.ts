@@ -1,0 +1,90 @@
+import type { RefetchedTools, ToolList } from '../../../../shared/records/toolList'
+import type { VelmoProjects } from '../../../projects/velmoProjects'
+import type { Debug } from '../../../state/debugLog'
+import { needsKey } from '../../connection/auth'
+import type { McpConnection, OperationSummary } from '../../connection/connection'
+import type { Account, ConnectionLists } from '../../connectionLists/connectionLists'
+import type { SavedKeys } from '../../saved/savedKeys'
+import type { ServerHeaders } from '../serverHeaders'
+import type { ToolLists } from './toolLists'
+
+type Dependencies = {
+  lists: Pick<ConnectionLists, 'listAll'>
+  keys: Pick<SavedKeys, 'readKey'>
+  headersFor: ServerHeaders['headersFor']
+  listMcpTools: ToolLists['listMcpTools']
+  fetchMcpTools: ToolLists['fetchMcpTools']
+  projects: Pick<VelmoProjects, 'readProjectConnector' | 'replaceProjectMcpTools'>
+  debug?: Debug
+}
+type Server = McpConnection<OperationSummary>
+type OfConnection = Account & { ref: string }
+
+/** Asks saved MCP servers for their tools, with the key or sign-in that the user has saved for them. */
+export const createSavedToolLists = ({
+  lists,
+  keys,
+  headersFor,
+  listMcpTools,
+  fetchMcpTools,
+  projects,
+  debug,
+}: Dependencies) => {
+  const findServer = async ({ ref, ...account }: OfConnection) =>
+    (await lists.listAll(account)).find(
+      (connection): connection is typeof connection & Server =>
+        connection.ref === ref && connection.kind === 'mcp',
+    )
+
+  const listTools = async (owner: string, server: Server, previous: unknown): Promise<ToolList> => {
+    const { url, auth, host } = server
+    const key = await keys.readKey(owner, server, host)
+    if (needsKey(server) && !key) {
+      const error = auth === 'oauth' ? 'Sign in first.' : 'Add your key first.'
+      return { ok: false, kind: 'auth', needsKey: true, error }
+    }
+    return listMcpTools({ url, headers: headersFor(owner, server, key), previous })
+  }
+
+  /** With a `url` of its own, the user may have changed the address: another one gets nothing that was saved. */
+  const fetchToolsFor = async ({
+    previous,
+    url,
+    ...wanted
+  }: OfConnection & { previous: unknown; url?: string }): Promise<ToolList> => {
+    const server = await findServer(wanted)
+    if (!server) return { ok: false, error: 'That MCP server is no longer available.' }
+    const isElsewhere = url !== undefined && url !== server.url
+    return isElsewhere
+      ? fetchMcpTools({ url, auth: 'none', authParam: null, key: null, previous })
+      : listTools(wanted.owner, server, previous)
+  }
+
+  /** Gives a project the present tools of its server. */
+  const refetchProjectTools = async (wanted: OfConnection): Promise<RefetchedTools> => {
+    const server = await findServer(wanted)
+    if (!server || server.access === 'personal') {
+      return { ok: false, error: 'That MCP server is no longer in a project you can open.' }
+    }
+    // All of it: tools that the author has switched off must not come back as new ones.
+    const definition = await projects.readProjectConnector('mcp', server.id)
+    if (!definition.ok) {
+      const error = 'That MCP server could not be read from VelmoLink just now.'
+      return { ok: false, error, status: definition.status }
+    }
+    const { tools: previous } = Object(definition.row.mcp_server_tools)
+    const list = await listTools(wanted.owner, server, previous)
+    if (!list.ok) return { ...list, ...(list.kind === 'auth' && { needsKey: true }) }
+
+    const { tools, protocolVersion } = list
+    const answer = await projects.replaceProjectMcpTools(server.id, {
+      tools,
+      protocol_version: protocolVersion,
+    })
+    debug?.('connectors.refetched', { ok: answer.ok, tools: tools.length })
+    if (answer.ok) return { ok: true, tools: tools.length }
+    return { ...answer, error: answer.error || 'VelmoLink did not take the new list.' }
+  }
+
+  return { fetchToolsFor, refetchProjectTools }
+}

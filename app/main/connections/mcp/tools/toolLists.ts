@@ -1,0 +1,54 @@
+import type { ToolList } from '../../../../shared/records/toolList'
+import { maskAnswer } from '../../../platform/keysInTexts'
+import { type Auth, authHeaders } from '../../connection/auth'
+import { toolsOf } from '../../connection/operations/toolOperations'
+import { createMcpClient, type McpServer } from '../mcpClient/mcpClient'
+import type { McpError } from '../mcpClient/mcpError'
+import { discover } from '../signIn/discovery'
+import { toolSnapshots } from './toolSnapshots'
+
+/** `previous` are the tools of an earlier list: what the user has decided about them still holds. */
+type Wanted = McpServer & { previous?: unknown }
+type Typed = Auth & { url: string; key: string | null; previous?: unknown }
+export type ToolLists = ReturnType<typeof createToolLists>
+
+/** Asks MCP servers for their tools. Whatever goes wrong is an answer. */
+export const createToolLists = ({ appVersion }: { appVersion: string }) => {
+  const listMcpTools = async ({ previous, ...server }: Wanted): Promise<ToolList> => {
+    const client = createMcpClient({ ...server, clientVersion: appVersion })
+    try {
+      const { tools, protocolVersion } = await client.listTools()
+      const shown = withoutKeys(toolsOf(tools), client.sentKeys())
+      return { ok: true, protocolVersion, tools: toolSnapshots(shown, previous) }
+    } catch (error) {
+      const { message, kind = null } = error as McpError
+      return { ok: false, error: message, kind }
+    } finally {
+      client.close()
+    }
+  }
+
+  /** With a key that is not saved. Without one, a refusal tells whether the server takes a sign-in. */
+  const fetchMcpTools = async ({ url, key, previous, ...auth }: Typed): Promise<ToolList> => {
+    const headers = key ? authHeaders(auth, key) : {}
+    const list = await listMcpTools({ url, headers, previous })
+    const isKeySent = Object.keys(headers).length > 0
+    if (list.ok || list.kind !== 'auth' || isKeySent) return list
+    return discover(url).then(
+      (server) => ({ ...list, signIn: server !== null }),
+      // Without a kind, the card shows the reason.
+      (error) => ({ ok: false, signIn: false, error: error.message }),
+    )
+  }
+
+  return { listMcpTools, fetchMcpTools }
+}
+
+/** A server may repeat what it was sent, and the list is saved, and shared with others. */
+const withoutKeys = (tools: unknown, keys: string[]): unknown => {
+  const text = JSON.stringify(tools)
+  if (maskAnswer(text, keys) === text) return tools
+  return JSON.parse(text, (_, value) =>
+    typeof value === 'string' ? maskAnswer(value, keys) : value,
+  )
+}

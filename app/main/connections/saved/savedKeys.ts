@@ -1,0 +1,37 @@
+import type { Credentials } from '../../state/credentials/credentials'
+import { connectionHosts } from '../connection/address'
+import { type Auth, needsKey } from '../connection/auth'
+import type { ListedConnection } from '../connection/connection'
+
+type Dependencies = { credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor' | 'readApiKey'> }
+type Lock = Pick<Auth, 'auth'> & Pick<ListedConnection, 'ref'>
+export type SavedKeys = ReturnType<typeof createSavedKeys>
+
+/** The users' keys for connections. They lie in the vault, which gives them out for the connection's hosts only. */
+export const createSavedKeys = ({ credentials }: Dependencies) => ({
+  /** Whether it can be called: it needs no key, or the user has saved one or signed in. */
+  hasKey: async (owner: string, connection: Lock) =>
+    !needsKey(connection) ||
+    (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
+
+  /** The key, or what a sign-in has left. Null also for a host that it was not saved for. */
+  readKey: async (owner: string, connection: Lock, host: string) => {
+    if (!needsKey(connection)) return null
+    const key = await credentials
+      .readApiKey(owner, connection.ref, host, kindFor(connection))
+      .catch(() => null)
+    // As it is sent: what stands around a copied key is no part of it.
+    return key?.trim() || null
+  },
+
+  saveKey: (owner: string, connection: ListedConnection, secret: string) =>
+    credentials.saveApiKey(owner, {
+      ref: connection.ref,
+      hosts: connectionHosts(connection),
+      label: connection.name,
+      secret,
+    }),
+})
+
+/** A connection may have changed since its key was saved: what a sign-in has left must not be sent as one. */
+const kindFor = ({ auth }: Lock) => (auth === 'oauth' ? 'oauth' : 'apiKey')

@@ -1,0 +1,50 @@
+import { readFile, realpath, stat } from 'node:fs/promises'
+import { homedir } from 'node:os'
+import { isAbsolute, relative, sep } from 'node:path'
+import { textOf } from '../../../../shared/definitions'
+import { sizeLabel } from '../../forModels/sizeLabel'
+
+/** The largest that a call can send. */
+const MAX_FILE_BYTES = 25_000_000
+
+export type FileAccess = {
+  userDataPath: string
+  /** Else no more than its size is looked up. */
+  read: boolean
+}
+type InputFile = { path: string; size: number; bytes?: Buffer<ArrayBuffer> } | { error: string }
+
+/** The file that a model names. It may be any of the user's, but none of this program's: some hold passwords. */
+export const inputFile = async (
+  value: unknown,
+  { userDataPath, read }: FileAccess,
+): Promise<InputFile> => {
+  const given = textOf(value).trim()
+  const full = given.replace(/^~(?=\/|$)/, homedir)
+  if (!isAbsolute(full)) {
+    return {
+      error: `"${given}" is not a full path - find the file's full path on screen and call again`,
+    }
+  }
+  const path = await realpath(full).catch(() => null)
+  if (path === null) return { error: `there is no file at ${given}` }
+  try {
+    if (isWithin(path, await realpath(userDataPath))) {
+      return { error: "files in VelmoLink's own data folder cannot be sent" }
+    }
+    const info = await stat(path)
+    if (!info.isFile()) return { error: `${given} is a folder, not a file` }
+    const { size } = info
+    if (size > MAX_FILE_BYTES) {
+      return { error: `${given} is ${sizeLabel(size)}, more than the 25 MB a call can send` }
+    }
+    return { path, size, ...(read && { bytes: await readFile(path) }) }
+  } catch {
+    return { error: `${given} cannot be read` }
+  }
+}
+
+const isWithin = (path: string, folder: string) => {
+  const way = relative(folder, path)
+  return way !== '..' && !way.startsWith(`..${sep}`) && !isAbsolute(way)
+}

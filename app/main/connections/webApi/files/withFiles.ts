@@ -1,0 +1,47 @@
+import { basename } from 'node:path'
+import { isRecord } from '../../../../shared/isRecord'
+import { type FileField, fileFields } from '../../connection/inputs/fileFields'
+import type { ApiOperation } from '../../connection/operations/apiOperations'
+import { sizeLabel } from '../../forModels/sizeLabel'
+import { type FileAccess, inputFile } from './inputFile'
+import { mediaTypeOf } from './mediaTypes'
+
+type Args = Record<string, unknown>
+type FilledArgs = { args: Args; files: { size: number }[] } | { error: string }
+
+/**
+ * The arguments with the contents of files in place of their paths. Where nothing is to be read, it is for the user
+ * to see before the call: each file is named there, and none refused.
+ */
+export const withFiles = async (
+  operation: Pick<ApiOperation, 'body'>,
+  args: Args,
+  access: FileAccess,
+): Promise<FilledArgs> => {
+  const files: { size: number }[] = []
+  if (!isRecord(args.body)) return { args, files }
+  const body = { ...args.body }
+  for (const { name, as, many } of fileFields(operation)) {
+    if (!Object.hasOwn(body, name)) continue
+    const contents: unknown[] = []
+    const paths = many ? [body[name]].flat() : [body[name]]
+    for (const [index, path] of paths.entries()) {
+      const file = await inputFile(path, access)
+      if ('error' in file) {
+        if (access.read) return { error: `body.${name}${many ? `[${index}]` : ''}: ${file.error}` }
+        contents.push(`‹${file.error}›`)
+        continue
+      }
+      files.push({ size: file.size })
+      const label = `‹the file ${file.path} (${sizeLabel(file.size)})›`
+      contents.push(file.bytes ? contentOf(file.path, file.bytes, as) : label)
+    }
+    body[name] = many ? contents : contents[0]
+  }
+  return { args: { ...args, body }, files }
+}
+
+const contentOf = (path: string, bytes: Buffer<ArrayBuffer>, as: FileField['as']) =>
+  as === 'part'
+    ? new File([bytes], basename(path), { type: mediaTypeOf(path) })
+    : bytes.toString('base64')
