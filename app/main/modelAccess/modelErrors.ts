@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { withoutKeys } from '../platform/webRequest'
+import { withoutKeys } from '../platform/keysInTexts'
 import { unreachable } from '../state/netError'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
@@ -91,7 +91,7 @@ export const readRefusal = (json: unknown, headers: Record<string, string>) => {
   const text = error.message ?? message
   const code = error.code ?? error.type
   const said = (words: string | number, maxChars: number) =>
-    withoutKeys(String(words).slice(0, maxChars), headers)
+    withoutKeys(String(words), headers).slice(0, maxChars)
   return {
     text: text && said(text, MAX_TEXT_CHARS),
     code: code === undefined ? null : said(code, MAX_CODE_CHARS),

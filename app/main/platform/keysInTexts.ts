@@ -1,20 +1,65 @@
-/** Shorter ones are no secret, such as the "123" of a free service. Masked, they would take figures out of its answers. */
-const MIN_SECRET_CHARS = 4
+/** What stands in the place of a key. */
+const MASK = '••••'
 
-/** What a service says, without the keys that it repeats. */
-export const maskAnswer = (text: string, keys: string[]) => {
-  const secrets = keys.filter(({ length }) => length >= MIN_SECRET_CHARS)
-  const encoded = secrets.flatMap((key) => [key, inAddress(key)]).flatMap(withinBase64)
-  return maskKeys(text, [...secrets, ...encoded])
+/** What a service answers, without the keys that it repeats. */
+export const maskAnswer = (text: string, keys: string[]) => answerMask(keys)(text)
+
+/** Every text in a value that came as JSON, without the keys that a service repeats there. */
+export const maskTexts = (value: unknown, keys: string[]): unknown =>
+  JSON.parse(inTexts(JSON.stringify(value), answerMask(keys)))
+
+/** A text without keys that are known to stand in it, however short they are. */
+export const maskKeys = (text: string, keys: string[]) => maskOf(keys)(text)
+
+/** So many signs of a key in a row are no chance, and fewer are of no use to anybody, as in "sk-proj-********1234". */
+const QUOTED_KEY_CHARS = 12
+
+/**
+ * Why a service refused a request with these headers, as it may be logged and shown. Some quote the key that they
+ * refuse, whole, cut or with signs around it, so the whole word goes.
+ */
+export const withoutKeys = (text: string, headers: Record<string, string>) => {
+  const keys = keysIn(headers)
+  const secrets = keys.join(' ')
+  const quotesKey = (word: string) => {
+    for (let start = 0; start + QUOTED_KEY_CHARS <= word.length; start++) {
+      if (secrets.includes(word.slice(start, start + QUOTED_KEY_CHARS))) return true
+    }
+    return word.includes(MASK)
+  }
+  const maskWhole = answerMask(keys)
+  const clean = (words: string) =>
+    maskWhole(words).replace(/\S+/g, (word) => (quotesKey(word) ? '[key]' : word))
+  return isJson(text) ? inTexts(text, clean) : clean(text)
 }
 
-/** A text without the keys that stand in it, also as JSON, addresses and forms spell them. */
-export const maskKeys = (text: string, keys: string[]) =>
-  [...new Set(keys.flatMap(spellingsOf))]
-    // Where one begins with another, only the longer one leaves no rest.
-    .toSorted((a, b) => b.length - a.length)
-    .reduce((masked, spelling) => masked.replaceAll(spelling, '••••'), text)
+const HEADERS_WITHOUT_KEY = ['accept', 'content-type', 'anthropic-version']
 
+/** What is secret in the headers of a request. */
+export const keysIn = (headers: Record<string, string>) =>
+  Object.entries(headers)
+    .map(([name, value]) => ({ name: name.toLowerCase(), value }))
+    .filter(({ name }) => !HEADERS_WITHOUT_KEY.includes(name))
+    // The word before the key only says of which kind it is.
+    .map(({ name, value }) => (name === 'authorization' ? value.replace(/^\S+ +/, '') : value))
+
+/** These are no secrets: the "123" of a free service, or a word like "demo", which answers are full of. */
+const EVERYDAY_KEY = /^(.{0,3}|\p{L}{0,7}|\d{0,7})$/su
+
+const answerMask = (keys: string[]) => {
+  const secrets = keys.filter((key) => !EVERYDAY_KEY.test(key))
+  const encoded = secrets.flatMap((key) => [key, inAddress(key)]).flatMap(withinBase64)
+  return maskOf([...secrets, ...encoded])
+}
+
+const maskOf = (keys: string[]) => {
+  // Where one begins with another, only the longer one leaves no rest.
+  const spellings = [...new Set(keys.flatMap(spellingsOf))].toSorted((a, b) => b.length - a.length)
+  return (text: string) =>
+    spellings.reduce((masked, spelling) => masked.replaceAll(spelling, MASK), text)
+}
+
+/** A key as itself, and as JSON, addresses and forms spell it. */
 const spellingsOf = (key: string) => {
   const inJson = JSON.stringify(key).slice(1, -1)
   const inForm = new URLSearchParams([['', key]]).toString().slice(1)
@@ -39,3 +84,15 @@ const withinBase64 = (key: string) =>
     const ends = [Math.ceil((offset * 8) / 6), Math.floor((bytes.length * 8) / 6)]
     return [bytes.toString('base64').slice(...ends), bytes.toString('base64url').slice(...ends)]
   })
+
+const isJson = (text: string) => {
+  try {
+    return typeof JSON.parse(text) === 'object'
+  } catch {
+    return false
+  }
+}
+
+/** Changes each text in some JSON, which stays JSON. */
+const inTexts = (json: string, change: (text: string) => string) =>
+  json.replace(/"[^"\\]*(?:\\.[^"\\]*)*"/g, (text) => JSON.stringify(change(JSON.parse(text))))

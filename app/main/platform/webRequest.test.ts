@@ -4,7 +4,7 @@ import { Readable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
 import { serve } from '../../testing/servers/serve'
 import { waitUntil } from '../../testing/waitUntil'
-import { exchange, isSendable, jsonBody, send, withoutKeys } from './webRequest'
+import { exchange, isSendable, jsonBody, send } from './webRequest'
 
 const key = 'sk-proj-Ab3dEf6hIj9lMn2pQr5tUv8x'
 const headers = { authorization: `Bearer ${key}`, 'content-type': 'application/json' }
@@ -64,11 +64,11 @@ test('half an emoji makes no request fail', () => {
 })
 
 test.each([
-  [`Incorrect key: ${key}. See our site.`, 'Incorrect key: [key] See our site.'],
-  [`Incorrect key: "${key.slice(0, 20)}..."`, 'Incorrect key: [key]'],
-  [`No access with ?key=%22${key}%22`, 'No access with [key]'],
-  ['Incorrect key: sk-proj-********Uv8x', 'Incorrect key: sk-proj-********Uv8x'],
-  ['Expected application/json', 'Expected application/json'],
-])('%s is shown as %s', (text, shown) => {
-  expect(withoutKeys(text, headers)).toBe(shown)
+  [200, `{"id":1234,"key":"${key}"}`],
+  [401, '{"id":1234,"key":"[key]"}'],
+])('with status %i an answer reads %s', async (status, shown) => {
+  const url = await serve((_, response) =>
+    response.writeHead(status).end(JSON.stringify({ id: 1234, key })),
+  )
+  expect((await exchange(url, request)).text).toBe(shown)
 })

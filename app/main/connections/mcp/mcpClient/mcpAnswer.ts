@@ -1,4 +1,5 @@
-import { parseAnswer, readText, withoutKeys } from '../../../platform/webRequest'
+import { withoutKeys } from '../../../platform/keysInTexts'
+import { parseAnswer, readText } from '../../../platform/webRequest'
 import { readEventStream } from './eventStream'
 import { mcpError } from './mcpError'
 
@@ -56,7 +57,7 @@ export const resultOf = (
   const { result, error } = Object(answer)
   if (!error) return result
   // Some servers quote the key that they were sent.
-  const said = String(error.message || 'unknown').slice(0, MAX_QUOTED_CHARS)
-  const message = `the server answered an error: ${withoutKeys(said, credentials)}`
+  const said = withoutKeys(String(error.message || 'unknown'), credentials)
+  const message = `the server answered an error: ${said.slice(0, MAX_QUOTED_CHARS)}`
   throw mcpError(message, { kind: 'rpc', code: error.code })
 }

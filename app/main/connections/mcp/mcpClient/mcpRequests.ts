@@ -1,3 +1,4 @@
+import { keysIn } from '../../../platform/keysInTexts'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { noAnswerCause } from '../../../state/netError'
 import { type Reply, readAnswer, resultOf } from './mcpAnswer'
@@ -31,7 +32,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const sentKeys = new Set<string>()
   const getCredentials = async (stale?: HeaderTexts) => {
     const credentials = isSignedIn ? await headers(stale) : headers
-    for (const value of Object.values(credentials)) sentKeys.add(value.replace(/^Bearer /, ''))
+    for (const key of keysIn(credentials)) sentKeys.add(key)
     return credentials
   }
   let lastId = 0

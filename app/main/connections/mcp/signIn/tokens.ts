@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { withoutKeys } from '../../../platform/webRequest'
 import { noAnswerCause } from '../../../state/netError'
 import type { SignInServer } from './discovery'
 import type { Registration } from './registration'
@@ -36,20 +35,23 @@ export const requestTokens = async (
   grant: Grant,
 ): Promise<TokenRecord> => {
   const { clientId, clientSecret, resource, tokenEndpoint } = source
-  const secret = clientSecret && { client_secret: clientSecret }
-  const form = new URLSearchParams({ ...grant, client_id: clientId, resource, ...secret })
-  const { res, json, error, reason } = await postToService(tokenEndpoint, form).catch((error) => {
+  const { grant_type, redirect_uri, ...secrets } = {
+    ...grant,
+    ...(clientSecret && { client_secret: clientSecret }),
+  }
+  const form = new URLSearchParams({ ...grant, ...secrets, client_id: clientId, resource })
+  const answer = await postToService(tokenEndpoint, form, secrets).catch((error) => {
     const cause = noAnswerCause(error)
     throw signInError(`could not reach the server's sign-in (${cause})`, { transient: true })
   })
+  const { res, json, error, reason } = answer
   const { data } = TokensSchema.safeParse(json)
   if (!res.ok || !data) {
-    const { grant_type, redirect_uri, ...secrets } = grant
     const isRefused = [400, 401].includes(res.status)
-    throw signInError(
-      `the server's sign-in refused (${withoutKeys(reason, { ...secrets, ...secret })})`,
-      { signedOut: isRefused && SIGN_IN_ENDED.includes(error ?? ''), transient: !isRefused },
-    )
+    throw signInError(`the server's sign-in refused (${reason})`, {
+      signedOut: isRefused && SIGN_IN_ENDED.includes(error ?? ''),
+      transient: !isRefused,
+    })
   }
   return {
     ...source,

@@ -1,5 +1,5 @@
 import type { ToolList } from '../../../../shared/records/toolList'
-import { maskAnswer } from '../../../platform/keysInTexts'
+import { maskTexts } from '../../../platform/keysInTexts'
 import { type Auth, authHeaders } from '../../connection/auth'
 import { toolsOf } from '../../connection/operations/toolOperations'
 import { createMcpClient, type McpServer } from '../mcpClient/mcpClient'
@@ -18,7 +18,8 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
     const client = createMcpClient({ ...server, clientVersion: appVersion })
     try {
       const { tools, protocolVersion } = await client.listTools()
-      const shown = withoutKeys(toolsOf(tools), client.sentKeys())
+      // A server may repeat what it was sent, and the list is saved, and shared with others.
+      const shown = maskTexts(toolsOf(tools), client.sentKeys())
       return { ok: true, protocolVersion, tools: toolSnapshots(shown, previous) }
     } catch (error) {
       const { message, kind = null } = error as McpError
@@ -42,13 +43,4 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
   }
 
   return { listMcpTools, fetchMcpTools }
-}
-
-/** A server may repeat what it was sent, and the list is saved, and shared with others. */
-const withoutKeys = (tools: unknown, keys: string[]): unknown => {
-  const text = JSON.stringify(tools)
-  if (maskAnswer(text, keys) === text) return tools
-  return JSON.parse(text, (_, value) =>
-    typeof value === 'string' ? maskAnswer(value, keys) : value,
-  )
 }
