@@ -3,7 +3,7 @@ import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'
 import { createCalls } from './calls/calls'
 import { createTrials } from './calls/trials'
-import { type Account, createConnectionLists } from './connectionLists/connectionLists'
+import { type AccountScope, createConnectionLists } from './connectionLists/connectionLists'
 import { createEditableDefinition } from './connectionLists/editableDefinition'
 import { createRunConnections } from './connectionLists/runConnections'
 import { createSavedSignIns } from './mcp/savedSignIns'
@@ -16,6 +16,7 @@ import { createGrants } from './saved/grants'
 import { createPersonalConnections } from './saved/personalConnections'
 import { createSavedKeys } from './saved/savedKeys'
 
+// For tools and tests that work on definitions and requests alone: they find it all here, wherever it is kept.
 export { connectionHosts } from './connection/address'
 export { needsKey } from './connection/auth'
 export { personalApi, personalMcp } from './connection/connectionRecords'
@@ -33,6 +34,11 @@ export { buildApiRequest } from './webApi/request/buildApiRequest'
 export { requestPreview } from './webApi/request/requestPreview'
 export { sendHttp } from './webApi/sendHttp'
 
+export const CONNECTION_GONE = {
+  ok: false,
+  error: 'That connection is no longer available.',
+} as const
+
 export type Connectors = ReturnType<typeof createConnectorsController>
 type Dependencies = {
   userDataPath: string
@@ -44,7 +50,7 @@ type Dependencies = {
   /** Shows an address in the user's own browser. */
   openExternal: (address: string) => Promise<unknown>
   appVersion: string
-  /** As Node names it. */
+  /** The operating system, as Node names it. */
   platform?: string
   debug?: Debug
 }
@@ -62,42 +68,40 @@ export const createConnectorsController = ({
   const file = createConnectorsFile({ userDataPath, debug })
   const keys = createSavedKeys({ credentials })
   const lists = createConnectionLists({ file, keys, platform })
-  const { inScope, listAll } = lists
-
   const signIns = createSavedSignIns({ credentials, keys, debug })
-  const { saveSignIn, signOut, forgetKey } = signIns
   const { headersFor } = createServerHeaders({ signIns, keys, debug })
   const toolLists = createToolLists({ appVersion })
   const calls = createCalls({ userDataPath, keys, headersFor, appVersion, debug })
 
-  /** Where the key may go is read from the connection as it is saved. */
+  /** Saves a key for the hosts that the connection, as it is saved, calls. */
   const saveKeyByRef = async ({
     ref,
     secret,
     ...account
-  }: Account & { ref: string; secret: string }) => {
-    const connection = (await listAll(account)).find((known) => known.ref === ref)
-    if (!connection) throw new Error('That connection is no longer available.')
+  }: AccountScope & { ref: string; secret: string }) => {
+    const connection = (await lists.listAll(account)).find((known) => known.ref === ref)
+    if (!connection) throw new Error(CONNECTION_GONE.error)
     return keys.saveKey(account.owner, connection, secret)
   }
 
   return {
-    ...createPersonalConnections({ file, forgetKey, debug }),
+    ...createPersonalConnections({ file, forgetKey: signIns.forgetKey, debug }),
     ...createGrants({ file, debug }),
-    inScope,
-    listAll,
-    ...createRunConnections({ ...projects, lists, debug }),
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,
     saveKeyByRef,
-    fetchMcpTools: toolLists.fetchMcpTools,
+    inScope: lists.inScope,
+    listAll: lists.listAll,
+    ...createRunConnections({ lists, projects, debug }),
+    ...createEditableDefinition({ file, lists, projects }),
     signIn: createServerSignIn({ file, openExternal, debug }),
-    saveSignIn,
-    signOut,
-    ...createSavedToolLists({ ...toolLists, lists, keys, headersFor, projects, debug }),
-    ...createEditableDefinition({ ...projects, file, lists }),
-    ...calls,
-    ...createTrials({ ...calls, debug }),
+    saveSignIn: signIns.saveSignIn,
+    signOut: signIns.signOut,
+    fetchMcpTools: toolLists.fetchMcpTools,
+    ...createSavedToolLists({ lists, keys, headersFor, toolLists, projects, debug }),
+    call: calls.call,
+    preview: calls.preview,
+    ...createTrials({ call: calls.call, debug }),
     paths: { storePath: file.path },
   }
 }

@@ -1,5 +1,5 @@
 import { IPC } from '../../shared/ipc'
-import { CONNECTION_GONE } from '../connections/connectionCard/saveConnection'
+import { CONNECTION_GONE } from '../connections/connectors'
 import type { Account } from '../program/account'
 import type { Connections } from '../program/connections'
 import type { Service } from '../program/service'

@@ -4,11 +4,11 @@ import { unlessAborted } from './unlessAborted'
 
 const MAX_ANSWER_BYTES = 32 * 1024 * 1024
 
-/** For each address of a host before the next is tried. Node's own 250 ms are over before a slow line answers. */
+/** The time for each address of a host before the next is tried. Node's own 250 ms are too short for a slow line. */
 const CONNECT_TIMEOUT_MS = 2000
 setDefaultAutoSelectFamilyAttemptTimeout(CONNECT_TIMEOUT_MS)
 
-/** The server was reached, and would fill the memory. */
+/** The server was reached, but its answer would fill the memory. */
 export class AnswerTooLong extends Error {
   constructor() {
     super(`The answer is longer than ${MAX_ANSWER_BYTES} B`)
@@ -18,21 +18,21 @@ export class AnswerTooLong extends Error {
 type HeaderTexts = Record<string, string>
 type WebRequest = Omit<RequestInit, 'redirect'> & {
   headers: HeaderTexts
-  /** From the start to the end of the answer. */
+  /** The limit from the start of the request to the end of its answer. */
   timeoutMs: number
   /** 'follow' only where nothing is secret: all that is sent, and the key, would go to another host. */
   redirect?: 'manual' | 'error' | 'follow'
 }
 type Chunks = AsyncIterable<Uint8Array>
 
-/** Sends a request and reads the whole of its answer. A refusal comes without the keys that it quotes. */
+/** Sends a request and reads its whole answer. A refusal comes without the keys that it quotes. */
 export const exchange = (url: string, request: WebRequest) =>
   send(url, request, async (res, chunks) => {
-    const text = await readText(chunks)
+    const text = await readBody(chunks)
     return { res, text: res.ok ? text : withoutKeys(text, request.headers) }
   })
 
-export const readText = async (chunks: Chunks) => {
+export const readBody = async (chunks: Chunks) => {
   const read: Uint8Array[] = []
   for await (const chunk of chunks) read.push(chunk)
   return new TextDecoder().decode(Buffer.concat(read))
@@ -85,7 +85,7 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
 /** An address as it may be logged. */
 export const withoutLogin = (url: string) => url.replace(/\/\/.*@/, '//')
 
-/** What a request sends. Half an emoji, as is left where a text was cut, would make a service refuse all of it. */
+/** The body of a request. Half an emoji, as is left where a text was cut, would make a service refuse all of it. */
 export const jsonBody = (body: unknown) =>
   JSON.stringify(body, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
 

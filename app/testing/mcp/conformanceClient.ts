@@ -3,8 +3,8 @@
 import { createMcpClient } from '../../main/connections/mcp/mcpClient/mcpClient'
 import type { HeaderSource } from '../../main/connections/mcp/mcpClient/mcpRequests'
 import { discover } from '../../main/connections/mcp/signIn/discovery'
-import { signIn } from '../../main/connections/mcp/signIn/mcpOAuth'
 import { register } from '../../main/connections/mcp/signIn/registration'
+import { signIn } from '../../main/connections/mcp/signIn/signIn'
 import { refresh } from '../../main/connections/mcp/signIn/tokens'
 
 const url = String(process.argv.at(-1))

@@ -11,7 +11,7 @@ export const startOpenServer = async () => {
   const asked: [path: string, grant: string | null][] = []
   /** What happens at a path instead. */
   const instead = new Map<string, RequestListener>()
-  /** For what the answers at a path wait. */
+  /** What the answers at a path wait for. */
   const waits = new Map<string, Promise<unknown>>()
 
   const origin: string = await serve(async (request, response) => {

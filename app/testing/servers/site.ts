@@ -4,7 +4,7 @@ import { startServer } from './startServer'
 
 export const HTML = { 'content-type': 'text/html; charset=utf-8' }
 
-/** A web site on this computer: what it answers for each path, a page or anything else. */
+/** A web site on this computer, with a page or any other answer for each path. */
 export const startSite = async (answers: Record<string, string | RequestListener>) => {
   const { port, address, end } = await startServer((request, response) => {
     const { pathname } = new URL(request.url ?? '/', 'http://site')
@@ -12,7 +12,7 @@ export const startSite = async (answers: Record<string, string | RequestListener
     if (typeof answer === 'function') return answer(request, response)
     response.writeHead(answer === undefined ? 404 : 200, HTML).end(answer)
   })
-  /** The same pages, of what counts as another site. */
+  /** The same pages at an address that counts as another site. */
   const otherAddress = `http://localhost:${port}`
   return { address, otherAddress, end }
 }

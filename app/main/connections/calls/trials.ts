@@ -4,7 +4,7 @@ import type { Debug } from '../../state/debugLog'
 import { needsKey } from '../connection/auth'
 import type { Connection } from '../connection/connection'
 import { tryOperation } from '../connection/inputs/operationInputs'
-import { labelOf } from '../forModels/callResult'
+import { callLabel } from '../forModels/callResult'
 import type { McpSessions } from '../mcp/tools/toolCalls'
 import { draftedApi } from '../saved/draftedConnection'
 import { httpResultText } from '../webApi/httpResultText'
@@ -14,12 +14,12 @@ import type { Calls } from './calls'
 
 type Dependencies = Pick<Calls, 'call'> & { debug?: Debug }
 
-/** One call each that is safe without the user: it only reads, and what it needs is in the definition. */
+/** Tries connections by a call that is safe without asking: it only reads, and what it needs is in the definition. */
 export const createTrials = ({ call, debug }: Dependencies) => {
-  /** Of an API that is not saved yet, with the key as the user typed it. */
+  /** Tries an API that is not saved yet, with the key as the user typed it. */
   const tryDraft = async ({ def, key: typed }: { def: ApiDraft; key: string | null }) => {
     const key = typed?.trim() || null
-    const connection = draftedApi(def, 'draft')
+    const connection = draftedApi(def)
     const pick = tryOperation(connection)
     if (!pick) return { ok: false, untried: true, error: cannotTryText(connection) }
     if (needsKey(connection) && !key) return { ok: false, error: 'Add the key first.' }
@@ -35,11 +35,11 @@ export const createTrials = ({ call, debug }: Dependencies) => {
       operation: op.id,
       inputs,
       status,
-      output: httpResultText(labelOf(connection, op), outcome, key ? [key] : []),
+      output: httpResultText(callLabel(connection, op), outcome, key ? [key] : []),
     }
   }
 
-  /** Of a saved connection, with its key or sign-in. */
+  /** Tries a saved connection, with its key or sign-in. */
   const tryConnection = async ({ owner, conn }: { owner: string; conn: Connection }) => {
     const pick = tryOperation(conn)
     if (!pick) return { ok: false, error: cannotTryText(conn) }

@@ -4,12 +4,12 @@ import type { ToolOperation } from './operations/toolOperations'
 /** A web API or an MCP server that the agent can call, with all that a call needs to know. */
 export type Connection = ApiConnection | McpConnection
 
-/** The same, of whose operations no more may be known than what the projects cache lists. */
+/** A connection of whose operations perhaps no more is known than the summaries in the projects cache. */
 export type ListedConnection = ApiConnection<OperationSummary> | McpConnection<OperationSummary>
 
 export type ApiConnection<Operation extends OperationSummary = ApiOperation> = ConnectionBase & {
   kind: 'api'
-  /** For all operations without an address of their own. */
+  /** The address of all operations that have none of their own. */
   baseUrl: string
   ops: Operation[]
 }
@@ -20,15 +20,15 @@ export type McpConnection<Operation extends OperationSummary = ToolOperation> = 
 }
 
 export type ConnectionBase = {
-  /** By which plans and models name it: "My connections/Todo". */
+  /** What plans and models call it: "My connections/Todo". */
   key: string
-  /** To which keys, sign-ins and grants are tied. */
+  /** What its key, its sign-in and its grants are saved under. */
   ref: string
-  /** The service's id, or that of the user's own connection. */
+  /** The id that the service gave it, or this program if it is the user's own. */
   id: string
   name: string
   description: string
-  /** "personal" for the user's own, else that of its project. */
+  /** "personal" for the user's own, else how its project is open to the user: "own", "shared" or "public". */
   access: string
   projectId: string | null
   host: string

@@ -4,7 +4,7 @@ import { isRecord } from '../../../shared/isRecord'
 import { qualifiedName, withoutLineBreaks } from '../../projects/projectNames'
 import type { ApiSummary, McpSummary } from '../../projects/projectsCache'
 import type { ApiConnection, ConnectionBase, McpConnection, OperationSummary } from './connection'
-import { apiOperations } from './operations/apiOperations'
+import { enabledApiOperations } from './operations/apiOperations'
 import { enabledToolOperations } from './operations/toolOperations'
 
 /** What connections of every origin say of themselves. */
@@ -20,13 +20,13 @@ type Entry = {
 type PersonalApi = Entry & { base_url: string; spec: unknown }
 type PersonalMcp = Entry & { url: string; tools: unknown }
 
-type OfProject = Pick<ConnectionBase, 'key' | 'access' | 'projectId'>
+type Place = Pick<ConnectionBase, 'key' | 'access' | 'projectId'>
 
 export const personalApi = (entry: PersonalApi): ApiConnection => ({
   ...connectionBase(entry, entry.base_url, ownPlace(entry)),
   kind: 'api',
   baseUrl: entry.base_url,
-  ops: apiOperations(entry.spec).filter(({ enabled }) => enabled),
+  ops: enabledApiOperations(entry.spec),
 })
 
 export const personalMcp = (entry: PersonalMcp): McpConnection => ({
@@ -51,7 +51,7 @@ const ownPlace = ({ id, name }: Entry) => ({
  */
 export const fromApiSummary = (
   api: ApiSummary,
-  project: OfProject,
+  project: Place,
 ): ApiConnection<OperationSummary> => {
   const entry = {
     id: api.api_id,
@@ -75,7 +75,7 @@ export const fromApiSummary = (
 
 export const fromMcpSummary = (
   server: McpSummary,
-  project: OfProject,
+  project: Place,
 ): McpConnection<OperationSummary> => {
   const entry = {
     id: server.mcp_server_id,
@@ -96,7 +96,7 @@ export const fromMcpSummary = (
 
 type Summary = { id: string; [member: string]: unknown }
 
-/** One without an id has no name to be asked for by. */
+/** The operations in a list, but for those without an id, which could not be asked for. */
 const summariesIn = (list: unknown) =>
   Array.isArray(list)
     ? list.filter((item): item is Summary => isRecord(item) && textOf(item.id) !== '')
@@ -111,7 +111,7 @@ const summaryOf = ({ id, summary, effect }: Summary) => ({
 const connectionBase = (
   { id, name, description, auth, auth_param, auth_help }: Entry,
   address: string,
-  place: OfProject & Pick<ConnectionBase, 'ref'>,
+  place: Place & Pick<ConnectionBase, 'ref'>,
 ): ConnectionBase => ({
   ...place,
   id,

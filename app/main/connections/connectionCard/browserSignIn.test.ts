@@ -4,7 +4,7 @@ import { createBrowserSignIn } from './browserSignIn'
 
 test.each([
   { error: signInError('refused'), shown: 1 },
-  // Long since, the user types somewhere else.
+  // The user has gone on to something else long ago.
   { error: signInError('not finished in time', { abandoned: true }), shown: 0 },
 ])(
   'after "$error.message" the window comes to the front $shown times',

@@ -2,14 +2,14 @@ import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { ListedConnection } from '../connection/connection'
-import { toolsOf } from '../connection/operations/toolOperations'
+import { usableTools } from '../connection/operations/toolOperations'
 
 type Dependencies = {
   projects: Pick<
     VelmoProjects,
     'createProjectApi' | 'createProjectMcp' | 'replaceProjectMcpTools' | 'updateProjectConnector'
   >
-  /** The service reviews whatever is saved. */
+  /** Syncs the projects until the service has reviewed what was saved. */
   syncUntilReviewed: (failureTag: string) => void
 }
 
@@ -29,7 +29,7 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
     return { ok: true as const, ref }
   }
 
-  /** `refetched` when the definition has a new list of tools. */
+  /** Changes a saved definition. `refetched` when it has a new list of tools. */
   const change = async (
     { id }: Pick<ListedConnection, 'id'>,
     { type, def }: ConnectorDefinition,
@@ -38,7 +38,7 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
     if (type === 'mcp' && refetched) {
       const { mcp_server_tools, mcp_server_protocol_version } = def
       const answer = await projects.replaceProjectMcpTools(id, {
-        tools: toolsOf(mcp_server_tools.tools),
+        tools: usableTools(mcp_server_tools.tools),
         protocol_version: mcp_server_protocol_version,
       })
       if (!answer.ok) return answer
@@ -63,7 +63,7 @@ const changesOf = ({ mcp_server_tools, ...def }: McpDraft) => ({
   mcp_server_auth_param: def.mcp_server_auth_param,
   mcp_server_auth_help: def.mcp_server_auth_help,
   choices: Object.fromEntries(
-    toolsOf(mcp_server_tools.tools).map((tool) => [
+    usableTools(mcp_server_tools.tools).map((tool) => [
       tool.name,
       { enabled: isEnabled(tool), effect: tool['x-velmo-effect'] },
     ]),

@@ -9,38 +9,38 @@ import type { SavedKeys } from '../saved/savedKeys'
 import { projectConnections } from './projectConnections'
 
 /** Whose connections are wanted. Without a cache of projects these are only the user's own. */
-export type Account = { owner: string; cache: ProjectsCache | null }
-export type Chat = Account & { projectId: string | null }
+export type AccountScope = { owner: string; cache: ProjectsCache | null }
+export type ChatScope = AccountScope & { projectId: string | null }
 
 type Dependencies = {
   file: Pick<ConnectorsFile, 'read'>
   keys: Pick<SavedKeys, 'hasKey'>
-  /** As Node names it. */
+  /** The operating system, as Node names it. */
   platform: string
 }
 export type ConnectionLists = ReturnType<typeof createConnectionLists>
 
-/** The connections that there are. Those of projects come from the cache, which has only summaries of their operations. */
+/** Which connections there are. Those of projects come from the cache, with no more than summaries of operations. */
 export const createConnectionLists = ({ file, keys, platform }: Dependencies) => {
   const listOwn = async (owner: string): Promise<Connection[]> => {
     const { apis, mcpServers } = await file.read(owner)
     return [...apis.map(personalApi), ...mcpServers.map(personalMcp)]
   }
 
-  /** Those of the chat's project, then those of the projects that every chat may use. */
-  const listOfProjects = ({ cache, projectId }: Omit<Chat, 'owner'>) =>
+  /** The connections of the chat's project, then those of the projects that every chat may use. */
+  const listOfProjects = ({ cache, projectId }: Omit<ChatScope, 'owner'>) =>
     projectConnections(cache, scopeProjects(cache, { projectId, platform })).flatMap(
       ({ connections }) => connections,
     )
 
-  /** All that a chat may use. */
-  const inScope = async ({ owner, ...chat }: Chat): Promise<ListedConnection[]> => [
+  /** All connections that a chat may use. */
+  const inScope = async ({ owner, ...chat }: ChatScope): Promise<ListedConnection[]> => [
     ...listOfProjects(chat),
     ...(await listOwn(owner)),
   ]
 
-  /** All that the user has, as the settings show them. */
-  const listAll = async ({ owner, cache }: Account) => {
+  /** All connections that the user has, as the settings show them. */
+  const listAll = async ({ owner, cache }: AccountScope) => {
     const toRow = async <Listed extends ListedConnection>(connection: Listed, group: string) => ({
       ...connection,
       group,

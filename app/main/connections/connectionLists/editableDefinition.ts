@@ -3,29 +3,24 @@ import {
   type ConnectorDefinition,
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
-import type { ServiceFailure } from '../../../shared/records/serviceFailure'
+import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { ListedConnection } from '../connection/connection'
 import { resolveConnection } from '../connection/findConnection'
 import { draftFromApi, draftFromMcp } from '../saved/connectorDrafts'
 import type { ConnectorsFile } from '../saved/connectorsFile'
-import type { Account, ConnectionLists } from './connectionLists'
+import type { AccountScope, ConnectionLists } from './connectionLists'
 
 type Answer =
   ({ ok: true } & ConnectorDefinition) | { ok: false; error: string; status?: number | null }
 
-type ReadProjectConnector = (
-  kind: ListedConnection['kind'],
-  id: string,
-) => Promise<{ ok: true; row: Record<string, unknown> } | ServiceFailure>
-
 type Dependencies = {
   file: Pick<ConnectorsFile, 'read'>
   lists: Pick<ConnectionLists, 'listAll'>
-  readProjectConnector: ReadProjectConnector
+  projects: Pick<VelmoProjects, 'readProjectConnector'>
 }
 
 /** Finds the connection that a chat wants to change: its whole definition, and where that is kept. */
-export const createEditableDefinition = ({ file, lists, readProjectConnector }: Dependencies) => {
+export const createEditableDefinition = ({ file, lists, projects }: Dependencies) => {
   const readOwn = async (owner: string, id: string): Promise<Answer | null> => {
     const { apis, mcpServers } = await file.read(owner)
     const api = apis.find((entry) => entry.id === id)
@@ -35,7 +30,7 @@ export const createEditableDefinition = ({ file, lists, readProjectConnector }: 
   }
 
   const readOfProject = async ({ kind, id, name }: ListedConnection): Promise<Answer> => {
-    const answer = await readProjectConnector(kind, id)
+    const answer = await projects.readProjectConnector(kind, id)
     if (answer.ok) {
       const { row } = answer
       return kind === 'api'
@@ -51,7 +46,7 @@ export const createEditableDefinition = ({ file, lists, readProjectConnector }: 
     }
   }
 
-  const editableDefinition = async ({ name, ...account }: Account & { name: string }) => {
+  const editableDefinition = async ({ name, ...account }: AccountScope & { name: string }) => {
     const none: Answer = { ok: false, error: `There is no connection named "${name}".` }
     const connection = resolveConnection(await lists.listAll(account), name)
     if (!connection) return none

@@ -27,7 +27,7 @@ const connectionsOf = (project: Project, group: string): ListedConnection[] => {
   })
   return [
     ...apis
-      // Such a one is called with a key of the service, by the service.
+      // The service itself calls these, with a key of its own.
       .filter(({ api_auth }) => api_auth !== 'velmo')
       .map((api) => fromApiSummary(api, placeOf(api.api_name))),
     ...mcp_servers.map((server) => fromMcpSummary(server, placeOf(server.mcp_server_name))),

@@ -7,7 +7,7 @@ export type CallResult = {
   ok: boolean
   /** What was called: "Todo.add_task". */
   label: string
-  /** For the model, whatever happened. */
+  /** What the model is told, whatever happened. */
   output: string
   /** Null where a web API gave no answer. */
   status?: number | null
@@ -19,7 +19,7 @@ export type CallResult = {
   needsKey?: true
 }
 
-export const labelOf = ({ name }: Pick<Connection, 'name'>, { id }: Pick<Operation, 'id'>) =>
+export const callLabel = ({ name }: Pick<Connection, 'name'>, { id }: Pick<Operation, 'id'>) =>
   `${name}.${id}`
 
 export const notCalled = (label: string, reason: string): CallResult => ({

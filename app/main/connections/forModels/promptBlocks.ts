@@ -21,11 +21,11 @@ export const plannerText = (connections: ListedConnection[]) => {
   ].join('\n')
 }
 
-/** What a run's model is told of those that it may call. */
+/** What the model of a run is told of the connections that it may call. */
 export const indexText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
   const lines = connections.flatMap((connection) => [
-    `- ${connection.key} (${originOf(connection)}): ${shortLine(connection.description, 300)}`,
+    `- ${connection.key} (${sourceOf(connection)}): ${shortLine(connection.description, 300)}`,
     ...connection.ops.map((operation) => operationLine(operation, SUMMARY_MAX)),
   ])
   const tools = [
@@ -33,7 +33,7 @@ export const indexText = (connections: ListedConnection[]) => {
     connections.some(({ kind }) => kind === 'mcp') && 'callMcpTool (server, tool, args)',
   ].filter(Boolean)
   return [
-    ...upToLimit([
+    ...withinLimit([
       'Connections you can call instead of working the screen - web APIs and MCP servers the user added or uses through their projects:',
       ...lines,
     ]),
@@ -42,7 +42,7 @@ export const indexText = (connections: ListedConnection[]) => {
   ].join('\n')
 }
 
-/** What the operations take that the steps of a plan are to call. */
+/** What a model is told of the inputs of the operations that the steps of a plan call. */
 export const schemasText = (
   connections: Connection[],
   routes: { connector: string; operation: string }[],
@@ -65,14 +65,14 @@ export const schemasText = (
 const operationLine = ({ id, effect, summary }: OperationSummary, summaryMax: number) =>
   `    ${id} (${effect === 'read' ? 'reads' : 'changes things'}): ${shortLine(summary, summaryMax) || id}`
 
-const originOf = ({ kind, access }: ListedConnection) => {
+const sourceOf = ({ kind, access }: ListedConnection) => {
   const name = kind === 'api' ? 'API' : 'MCP server'
   const isOwn = ['', 'own', 'personal'].includes(access)
   return isOwn ? name : `${name}, from a ${access} project - that account's definition`
 }
 
-const upToLimit = (lines: string[]) => {
-  // The last line that is kept has no end of its own.
+const withinLimit = (lines: string[]) => {
+  // No line break follows the last line that is kept.
   let chars = -1
   const end = lines.findIndex((line) => {
     chars += line.length + 1

@@ -24,7 +24,7 @@ export const createSavedSignIns = ({ credentials, keys, debug }: Dependencies) =
     return credentials.saveApiKey(owner, { ref, hosts: [host], label: name, secret, kind: 'oauth' })
   }
 
-  /** Null also for a host that it was not saved for. */
+  /** The sign-in to a server. Null also for a host that it was not saved for. */
   const readSignIn = async (owner: string, { ref, host }: Place) => {
     const secret = await keys.readKey(owner, { auth: 'oauth', ref }, host)
     const record = secret && (parseAnswer(secret) as TokenRecord | null)
@@ -48,7 +48,7 @@ export const createSavedSignIns = ({ credentials, keys, debug }: Dependencies) =
     } else if (await signIn.replaceWith(null)) {
       await revoke(signIn.record)
     } else {
-      // It was renewed in between.
+      // The sign-in was renewed in between.
       await forgetKey(owner, ref)
     }
   }

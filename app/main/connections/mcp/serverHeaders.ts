@@ -22,7 +22,7 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
 
   const renew = async (owner: string, server: Server, stale?: HeaderTexts) => {
     const saved = await readSignIn(owner, server)
-    if (!saved || isUsable(saved.record, stale)) return
+    if (!saved || isStillGood(saved.record, stale)) return
     const { ref, host, name } = server
     const renewed = await refresh(saved.record).catch((error: SignInError) => {
       if (error.signedOut) return null
@@ -36,7 +36,7 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
       debug?.('connectors.signedOut', { by: 'server', host })
       throw mcpError(`the sign-in to ${name} has ended`, { kind: 'auth', signedOut: true })
     } else if (renewed && !(await keys.hasKey(owner, { auth: 'oauth', ref }))) {
-      // The user has signed out, which the service has heard of the old tokens only.
+      // The user has signed out meanwhile, and the service has heard so only of the old tokens.
       await revoke(renewed)
     }
   }
@@ -56,9 +56,9 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
 
   const signInHeaders = async (owner: string, server: Server, stale?: HeaderTexts) => {
     let saved = await readSignIn(owner, server)
-    if (saved && !isUsable(saved.record, stale)) {
+    if (saved && !isStillGood(saved.record, stale)) {
       await renewOnce(owner, server, stale)
-      // Not what the renewal gave: the user may have signed out meanwhile, or in again.
+      // The renewed one may be out of date: the user may have signed out meanwhile, or in again.
       saved = await readSignIn(owner, server)
     }
     if (saved) return headersOf(saved.record)
@@ -66,7 +66,7 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
     throw mcpError(message, { kind: 'auth', signedOut: true })
   }
 
-  /** With the key that is saved for it, or what a sign-in has left in its place. */
+  /** The headers for a server. `key` is what is saved for it: a key, or what a sign-in has left in its place. */
   const headersFor = (owner: string, server: Server & Auth, key: string | null) =>
     server.auth === 'oauth'
       ? (stale?: HeaderTexts) => signInHeaders(owner, server, stale)
@@ -78,5 +78,5 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
 const headersOf = ({ accessToken }: TokenRecord) =>
   authHeaders({ auth: 'oauth', authParam: null }, accessToken)
 
-const isUsable = (record: TokenRecord, stale?: HeaderTexts) =>
+const isStillGood = (record: TokenRecord, stale?: HeaderTexts) =>
   isFresh(record) && headersOf(record).authorization !== stale?.authorization

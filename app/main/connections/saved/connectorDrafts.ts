@@ -6,7 +6,7 @@ import {
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
-import { apiOperations } from '../connection/operations/apiOperations'
+import { enabledApiOperations } from '../connection/operations/apiOperations'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
 import type { SavedApi, SavedMcp } from './connectorsFile'
 
@@ -27,7 +27,7 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
     notes: api.api_source_notes || null,
     at: Date.now(),
   }
-  const ops = apiOperations(entry.spec).filter(({ enabled }) => enabled).length
+  const ops = enabledApiOperations(entry.spec).length
   if (ops === 0) throw new Error('connectors: at least one operation must be ticked')
   return { entry, ops }
 }
@@ -53,7 +53,7 @@ export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   return { entry, tools }
 }
 
-/** It would be saved in the clear. */
+/** A login in an address would be saved in the clear. */
 const hasLogin = (address: string) => {
   const { username, password } = new URL(address)
   return username !== '' || password !== ''
@@ -68,7 +68,7 @@ const named = (givenName: string, givenDescription: string) => {
   return { name, description }
 }
 
-/** All of a saved API, for the connection card. */
+/** All of a saved API, as the connection card shows it. */
 export const draftFromApi = (api: SavedApi): ApiDraft =>
   ApiDraftSchema.parse({
     api_name: api.name,

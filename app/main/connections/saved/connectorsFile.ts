@@ -8,7 +8,7 @@ import { createQueues } from '../../state/files/queues'
 
 const STORE_VERSION = 1
 
-// What a connection card left out, earlier versions left out here too.
+// Earlier versions left out what the connection card left out.
 const words = z.string().nullish()
 const entry = {
   id: z.string(),
@@ -23,7 +23,7 @@ const entry = {
 const SavedApiSchema = z.object({
   ...entry,
   base_url: z.string(),
-  /** An OpenAPI document, with what the agent may not use. */
+  /** An OpenAPI document, also with the operations that the agent may not use. */
   spec: z.unknown(),
   source_urls: z.array(z.string()).nullish(),
   notes: words,
@@ -70,7 +70,7 @@ export const createConnectorsFile = ({ userDataPath, debug }: Dependencies) => {
   const read = async (owner: string) => ownOf(await load(), owner)
   const readClients = async () => (await load()).clients ?? {}
 
-  /** Changes what it is given. Nobody else does so in between, and when it fails, nothing is written. */
+  /** Lets `edit` change the content. Nobody else does so in between, and when it fails, nothing is written. */
   const changeFile = <Result>(edit: (content: Content) => Result) =>
     queue(path, async () => {
       const content = await load()

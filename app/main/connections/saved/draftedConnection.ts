@@ -1,10 +1,12 @@
 import type { ApiDraft, ConnectorDefinition } from '../../../shared/records/connectorDraft'
 import { personalApi, personalMcp } from '../connection/connectionRecords'
 
-/** What a definition that is not saved yet describes. */
-export const draftedApi = (def: ApiDraft, id: string) =>
+const DRAFT_ID = 'draft'
+
+/** The API that a definition describes before it is saved. */
+export const draftedApi = (def: ApiDraft) =>
   personalApi({
-    id,
+    id: DRAFT_ID,
     name: def.api_name,
     description: def.api_description,
     base_url: def.api_base_url,
@@ -14,11 +16,11 @@ export const draftedApi = (def: ApiDraft, id: string) =>
     spec: def.api_spec,
   })
 
-export const draftedConnection = ({ type, def }: ConnectorDefinition, id: string) =>
+export const draftedConnection = ({ type, def }: ConnectorDefinition) =>
   type === 'api'
-    ? draftedApi(def, id)
+    ? draftedApi(def)
     : personalMcp({
-        id,
+        id: DRAFT_ID,
         name: def.mcp_server_name,
         description: def.mcp_server_description,
         url: def.mcp_server_url,

@@ -3,7 +3,7 @@ import { opBaseUrl, opHost } from '../connection/address'
 import type { Connection } from '../connection/connection'
 import type { Operation } from '../connection/inputs/operationInputs'
 
-/** Stands for what the user allows for good. Another place, method or effect is another one, and is asked about anew. */
+/** Stands for an operation that is allowed for good. With another place, method or effect, the user is asked anew. */
 export const opHash = (connection: Connection, operation: Operation) => {
   const { ref } = connection
   const { effect } = operation

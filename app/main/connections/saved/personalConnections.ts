@@ -5,11 +5,11 @@ import type { ConnectorsFile } from './connectorsFile'
 
 type Dependencies = {
   file: Pick<ConnectorsFile, 'read' | 'change'>
-  /** The user's key for a connection, or the sign-in to it. */
+  /** Forgets the user's key for a connection, or the sign-in to it. */
   forgetKey: (owner: string, ref: string) => Promise<unknown>
   debug?: Debug
 }
-/** Of the connection that is edited. Without it, one of the same name is replaced. */
+/** The id of the connection that is edited. Without one, a connection of the same name is replaced. */
 type Edited = { id?: string | null }
 
 /** The connections that users have added for themselves. They never leave this computer. */
@@ -40,7 +40,7 @@ export const createPersonalConnections = ({ file, forgetKey, debug }: Dependenci
       own.mcpServers = mcpServers.filter(isOther)
       return own.apis.length < apis.length || own.mcpServers.length < mcpServers.length
     })
-    // Also when there was none: its key may have stayed when it was removed.
+    // Even a connection that is gone already may have left its key.
     await forgetKey(owner, id)
     return { removed }
   }
@@ -50,13 +50,16 @@ export const createPersonalConnections = ({ file, forgetKey, debug }: Dependenci
 
 type Entry = { id: string; name: string }
 
-/** The connection keeps its id, and with it its key. */
+/** Adds a connection, or puts it in the place of the known one. That keeps its id, and with it its key. */
 const save = <Saved extends Entry>(entries: Saved[], entry: Saved, { id }: Edited) => {
-  const isKnown = id ? (other: Entry) => other.id === id : (other: Entry) => sameName(other, entry)
+  const isKnown = id
+    ? (other: Entry) => other.id === id
+    : (other: Entry) => hasSameName(other, entry)
   const at = entries.findIndex(isKnown)
   if (id && at < 0) throw new Error('connectors: that connection is gone')
   const saved = { ...entry, id: entries[at]?.id ?? entry.id }
   entries.splice(at < 0 ? entries.length : at, 1, saved)
   return saved
 }
-const sameName = (one: Entry, other: Entry) => one.name.toLowerCase() === other.name.toLowerCase()
+const hasSameName = (one: Entry, other: Entry) =>
+  one.name.toLowerCase() === other.name.toLowerCase()

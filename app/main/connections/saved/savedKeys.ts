@@ -4,23 +4,23 @@ import { type Auth, needsKey } from '../connection/auth'
 import type { ListedConnection } from '../connection/connection'
 
 type Dependencies = { credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor' | 'readApiKey'> }
-type Lock = Pick<Auth, 'auth'> & Pick<ListedConnection, 'ref'>
+type Keyed = Pick<Auth, 'auth'> & Pick<ListedConnection, 'ref'>
 export type SavedKeys = ReturnType<typeof createSavedKeys>
 
 /** The users' keys for connections. They lie in the vault, which gives them out for the connection's hosts only. */
 export const createSavedKeys = ({ credentials }: Dependencies) => ({
-  /** Whether it can be called: it needs no key, or the user has saved one or signed in. */
-  hasKey: async (owner: string, connection: Lock) =>
+  /** Whether a connection can be called: it needs no key, or the user has saved one or signed in. */
+  hasKey: async (owner: string, connection: Keyed) =>
     !needsKey(connection) ||
     (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
 
   /** The key, or what a sign-in has left. Null also for a host that it was not saved for. */
-  readKey: async (owner: string, connection: Lock, host: string) => {
+  readKey: async (owner: string, connection: Keyed, host: string) => {
     if (!needsKey(connection)) return null
     const key = await credentials
       .readApiKey(owner, connection.ref, host, kindFor(connection))
       .catch(() => null)
-    // As it is sent: what stands around a copied key is no part of it.
+    // The blanks around a copied key are no part of it.
     return key?.trim() || null
   },
 
@@ -34,4 +34,4 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
 })
 
 /** A connection may have changed since its key was saved: what a sign-in has left must not be sent as one. */
-const kindFor = ({ auth }: Lock) => (auth === 'oauth' ? 'oauth' : 'apiKey')
+const kindFor = ({ auth }: Keyed) => (auth === 'oauth' ? 'oauth' : 'apiKey')

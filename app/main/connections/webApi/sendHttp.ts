@@ -15,7 +15,7 @@ export type HttpOutcome = Answer & { ms: number }
 
 type Limits = {
   signal?: AbortSignal
-  /** For each request, from its start to the end of its answer. */
+  /** The limit for each request, from its start to the end of its answer. */
   timeoutMs?: number
 }
 
@@ -68,7 +68,7 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
     kept.push(chunk)
   }
   const text = new TextDecoder().decode(Buffer.concat(kept))
-  // Of a picture or an archive a model could read nothing, and would have to read much of it.
+  // A model could make nothing of a picture or an archive, and would have to read much of it.
   const isData = text.includes('\0')
   return { text: isData ? `[${headers.get('content-type') ?? 'data'}]` : text, bytes }
 }

@@ -7,7 +7,7 @@ import { requestBody } from './requestBody'
 /** A field of the body whose value is the contents of a file, or of several. */
 export type FileField = {
   name: string
-  /** As text within the body, or as a part of its own in a multipart body. */
+  /** Text within the body, or a part of its own in a multipart body. */
   as: 'base64' | 'part'
   many: boolean
 }
@@ -24,7 +24,7 @@ export const fileFields = (operation: Pick<ApiOperation, 'body'>): FileField[] =
   })
 }
 
-/** In the spellings of OpenAPI 3.0 and 3.1. */
+/** How a field carries a file, in the spellings of OpenAPI 3.0 and 3.1. Null when it carries none. */
 const fileEncoding = (schema: unknown, isMultipart: boolean) => {
   const { format, contentEncoding, contentMediaType } = asRecord(schema)
   if (format === 'byte' || textOf(contentEncoding).toLowerCase() === 'base64') return 'base64'

@@ -18,14 +18,14 @@ export const opSchema = (connection: Connection, operation: Operation): Schema =
 export const argsProblems = (connection: Connection, operation: Operation, args: unknown) =>
   validateArgs(opSchema(connection, operation), args)
 
-/** How much of it a model is shown. */
+/** How much of a schema a model is shown. */
 export const MAX_SCHEMA_CHARS = 3000
 
-/** The same as a model reads it, on one line. */
+/** The schema as a model reads it, on one line. */
 export const schemaText = (connection: Connection, operation: Operation) =>
   withoutLineBreaks(JSON.stringify(opSchema(connection, operation)))
 
-/** An operation that can be tried without asking the user for anything: it only reads, and its definition has examples. */
+/** An operation that can be tried without asking the user: it only reads, and its definition has examples. */
 export const tryOperation = <Called extends Connection>(connection: Called) => {
   const ops: Called['ops'][number][] = connection.ops
   const picks = ops.flatMap((op) => {
@@ -35,7 +35,7 @@ export const tryOperation = <Called extends Connection>(connection: Called) => {
   return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
 }
 
-/** Null when the definition has no example for something that the operation needs. */
+/** The arguments for a trial. Null when the definition has no example for one that the operation needs. */
 const exampleArgs = (connection: Connection, operation: Operation) => {
   const names = requiredOf(opSchema(connection, operation))
   const examples = names.map((name) => [name, exampleOf(operation, name)])

@@ -17,21 +17,21 @@ export type ToolOperation = {
 }
 
 /** The tools of an MCP server as they were saved. */
-export const toolOperations = (tools: unknown) => toolsOf(tools).map(toOperation)
+export const toolOperations = (tools: unknown) => usableTools(tools).map(toOperation)
 
-/** Those that the user lets the agent use. */
+/** The tools that the user lets the agent use. */
 export const enabledToolOperations = (tools: unknown) =>
-  toolsOf(tools).filter(isEnabled).map(toOperation)
+  usableTools(tools).filter(isEnabled).map(toOperation)
 
-export type Tool = { name: string; [member: string]: unknown }
+export type McpTool = { name: string; [member: string]: unknown }
 
-/** The usable ones of a list in which anything may stand. */
-export const toolsOf = (tools: unknown) => (Array.isArray(tools) ? tools.filter(isTool) : [])
+/** The usable tools of a list in which anything may stand. */
+export const usableTools = (tools: unknown) => (Array.isArray(tools) ? tools.filter(isTool) : [])
 
-const isTool = (value: unknown): value is Tool =>
+const isTool = (value: unknown): value is McpTool =>
   isRecord(value) && typeof value.name === 'string' && !isNestedTooDeeply(value)
 
-const toOperation = (tool: Tool): ToolOperation => {
+const toOperation = (tool: McpTool): ToolOperation => {
   const description = textOf(tool.description)
   return {
     id: withoutLineBreaks(tool.name),

@@ -1,5 +1,5 @@
 import { withoutKeys } from '../../../platform/keysInTexts'
-import { parseAnswer, readText } from '../../../platform/webRequest'
+import { parseAnswer, readBody } from '../../../platform/webRequest'
 import { readEventStream } from './eventStream'
 import { mcpError } from './mcpError'
 
@@ -9,17 +9,17 @@ export type Reply = {
   res: Response
   /** Null when there was none. */
   answer: unknown
-  /** What the question was sent with. */
+  /** The headers by which the server knew the user. */
   credentials: Record<string, string>
 }
 
 /** The answer to the request with this id. What else a stream brings is passed over, and its end not awaited. */
-export const readAnswer = async (
+export const findAnswer = async (
   res: Response,
   chunks: AsyncIterable<Uint8Array>,
   id: number,
 ): Promise<unknown> => {
-  if (!isEventStream(res)) return parseAnswer(await readText(chunks))
+  if (!isEventStream(res)) return parseAnswer(await readBody(chunks))
   for await (const message of readEventStream(chunks)) {
     const { id: answered, result, error } = Object(message)
     if (answered === id && (result !== undefined || error !== undefined)) return message

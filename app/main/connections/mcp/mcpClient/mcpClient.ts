@@ -10,7 +10,7 @@ export type McpServer = {
   url: string
   /** The user's key, or what renews a sign-in. */
   headers?: Record<string, string> | HeaderSource
-  /** For each request. */
+  /** The limit for each request. */
   timeoutMs?: number
   clientVersion?: string
 }
@@ -48,7 +48,7 @@ export const createMcpClient = ({
     version = opened.protocolVersion
     return opened
   }
-  /** Requests that come together open one. */
+  /** Requests that come at the same time open one session together. */
   const open = (signal?: AbortSignal) => {
     opening ??= openSession(signal).finally(() => {
       opening = null
@@ -84,15 +84,12 @@ export const createMcpClient = ({
   }
 
   return {
-    initialize: (signal?: AbortSignal) => untilStopped(open(signal), signal),
-    /** As the server describes them. */
-    listTools: (signal?: AbortSignal) => untilStopped(listPages(signal), signal),
+    initialize: (signal?: AbortSignal) => orStopped(open(signal), signal),
+    /** Lists the tools as the server describes them. */
+    listTools: (signal?: AbortSignal) => orStopped(listPages(signal), signal),
     callTool: (name: string, args: object = {}, signal?: AbortSignal) =>
-      untilStopped(
-        ask({ method: 'tools/call', params: { name, arguments: args } }, signal),
-        signal,
-      ),
-    /** Also for a run that was stopped: the server would keep the session. Nobody waits until it has heard of it. */
+      orStopped(ask({ method: 'tools/call', params: { name, arguments: args } }, signal), signal),
+    /** Ends the session, which the server would keep. Nobody waits until it has heard of that. */
     close: () => {
       const ended = session
       if (!ended?.id) return
@@ -100,7 +97,7 @@ export const createMcpClient = ({
       void server.endSession(ended)
     },
     protocolVersion: () => version,
-    /** Every key and token that the server was sent so far. */
+    /** Every key and token that the server was sent so far, and may repeat. */
     sentKeys: () => [...server.sentKeys],
   }
 }
@@ -118,8 +115,8 @@ const initializeMessage = (clientVersion: string) => ({
 const isForgotten = ({ id }: Session, { kind, status }: McpError) =>
   kind === 'session_expired' || (id !== null && status === 400)
 
-/** Ends at once, even while a sign-in is renewed. That goes on: others may need it. */
-const untilStopped = async <Result>(work: Promise<Result>, signal?: AbortSignal) => {
+/** Stops waiting at once, even for the renewal of a sign-in. That goes on, as others may need it. */
+const orStopped = async <Result>(work: Promise<Result>, signal?: AbortSignal) => {
   if (!signal) return work
   try {
     return await unlessAborted(signal, work)

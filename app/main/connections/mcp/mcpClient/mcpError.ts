@@ -3,7 +3,7 @@ type Details = {
   status?: number
   /** What the server wants instead, in its own words. */
   challenge?: string | null
-  /** The server's own. */
+  /** The server's own code for the error. */
   code?: unknown
   /** The sign-in has ended, and only the user can begin another. */
   signedOut?: boolean

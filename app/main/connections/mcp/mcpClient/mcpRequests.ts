@@ -1,7 +1,7 @@
 import { keysIn } from '../../../platform/keysInTexts'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { noAnswerCause } from '../../../state/netError'
-import { type Reply, readAnswer, resultOf } from './mcpAnswer'
+import { findAnswer, type Reply, resultOf } from './mcpAnswer'
 import { mcpError } from './mcpError'
 
 const CLOSE_TIMEOUT_MS = 5000
@@ -28,7 +28,7 @@ type Circumstances = { session: Session | null; signal?: AbortSignal }
 /** Single messages to an MCP server, each with the user's credentials and the headers of its session. */
 export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const isSignedIn = typeof headers === 'function'
-  /** The server may repeat them. */
+  /** Every key and token that the server was sent so far, and may repeat. */
   const sentKeys = new Set<string>()
   const getCredentials = async (stale?: HeaderTexts) => {
     const credentials = isSignedIn ? await headers(stale) : headers
@@ -58,7 +58,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
     }
     const readReply = async (res: Response, chunks: AsyncIterable<Uint8Array>): Promise<Reply> => {
       const isWanted = res.ok && id !== undefined
-      return { res, credentials, answer: isWanted ? await readAnswer(res, chunks, id) : null }
+      return { res, credentials, answer: isWanted ? await findAnswer(res, chunks, id) : null }
     }
     return send(url, request, readReply).catch((error) => {
       const why =

@@ -28,7 +28,7 @@ const discoverWith = async ({ status = 401, challenge = 'Bearer', ...published }
     else if (!document) response.writeHead(404)
     response.end(JSON.stringify(document ?? {}).replaceAll('HERE', origin))
   })
-  // Users may type it in any case.
+  // Users may type an address in any case.
   const found = await discover(`${origin.replace('http', 'Http')}/mcp`)
   return JSON.parse(JSON.stringify(found).replaceAll(origin, 'HERE'))
 }

@@ -3,8 +3,8 @@ import { unlessAborted } from '../../../platform/unlessAborted'
 import type { Debug } from '../../../state/debugLog'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import { discover } from './discovery'
-import { signIn } from './mcpOAuth'
-import { createRegistrations } from './registrations'
+import { createSavedRegistrations } from './savedRegistrations'
+import { signIn } from './signIn'
 import { type SignInError, signInError } from './signInError'
 import { revoke } from './tokens'
 
@@ -23,7 +23,7 @@ type Request = {
 
 /** Signs the user in to MCP servers of which nothing but the address is known. Nothing of it is saved. */
 export const createServerSignIn = ({ file, openExternal, debug }: Dependencies) => {
-  const { clientFor, forgetClient } = createRegistrations({ file })
+  const { clientFor, forgetClient } = createSavedRegistrations({ file })
 
   const signInAt = async ({ url, name, signal }: Request) => {
     const server = await discover(url)
@@ -50,7 +50,7 @@ export const createServerSignIn = ({ file, openExternal, debug }: Dependencies) 
       debug?.('connectors.signedIn', { host, ...details })
       return record
     } catch (thrown) {
-      // Its tokens may still come. They are kept nowhere, and would stay good.
+      // Its tokens may still come. Nobody would use them, but they would stay good.
       signingIn.then(revoke, () => {})
       const error = signal?.aborted
         ? signInError('the sign-in was cancelled', { cancelled: true })

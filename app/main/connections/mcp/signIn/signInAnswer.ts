@@ -64,7 +64,7 @@ const failurePage = (reason: string) => {
 }
 const WARNING_COLOUR = 'light-dark(#b3261e, #f2b8b5)'
 
-/** With an icon of its own, or the browser would ask whoever listens on this port next for one. */
+/** The page has an icon, or the browser would ask for one from whoever listens on this port next. */
 const pageHtml = (heading: string, text: string, colour = 'inherit') => `<!doctype html>
 <html lang="en">
 <meta charset="utf-8">

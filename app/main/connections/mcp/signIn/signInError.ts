@@ -1,11 +1,11 @@
 type Flags = {
-  /** The user did not want to. */
+  /** The user has declined or cancelled it. */
   cancelled?: boolean
   /** Nobody has finished it. The user has gone on to something else. */
   abandoned?: boolean
   /** The sign-in has ended, and only the user can begin another. */
   signedOut?: boolean
-  /** It may work later. */
+  /** Another attempt may work later. */
   transient?: boolean
 }
 /** Why a sign-in to an MCP server failed: a phrase that the user is shown. */

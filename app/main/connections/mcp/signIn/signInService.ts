@@ -5,28 +5,28 @@ import { exchange, parseAnswer } from '../../../platform/webRequest'
 export const REQUEST_TIMEOUT_MS = 15_000
 const MAX_REASON_CHARS = 300
 
-/** Missing where a service gives something else, or nothing in it. */
+/** A text that counts as missing where a service gives an empty one, or something else. */
 export const OptionalText = z.string().min(1).optional().catch(undefined)
 
-/** What somebody has published at the first of these addresses that has it. */
+/** What is published at the first of these addresses that has it. */
 export const findPublished = async <Published>(urls: string[], schema: z.ZodType<Published>) => {
   for (const url of urls) {
-    const json = await readJson(url).catch(() => null)
+    const json = await fetchJson(url).catch(() => null)
     const { data } = schema.safeParse(json)
     if (data) return data
   }
   return null
 }
-const readJson = async (url: string) => {
+const fetchJson = async (url: string) => {
   const request = { headers: { accept: 'application/json' }, timeoutMs: REQUEST_TIMEOUT_MS }
-  // It says nothing that another host must not hear.
+  // This request holds nothing that another host must not hear.
   const { res, text } = await exchange(url, { ...request, redirect: 'follow' })
   return res.ok ? parseAnswer(text) : null
 }
 
 const RefusalSchema = z.object({ error: OptionalText, error_description: OptionalText }).catch({})
 
-/** Asks a sign-in service for something. `reason` is its own word for why it refused, without the secrets in the body. */
+/** Asks a sign-in service for something. `reason` is why it refused, in its own words but without the secrets. */
 export const postToService = async (
   url: string,
   body: object | URLSearchParams,

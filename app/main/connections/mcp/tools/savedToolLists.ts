@@ -3,7 +3,7 @@ import type { VelmoProjects } from '../../../projects/velmoProjects'
 import type { Debug } from '../../../state/debugLog'
 import { needsKey } from '../../connection/auth'
 import type { McpConnection, OperationSummary } from '../../connection/connection'
-import type { Account, ConnectionLists } from '../../connectionLists/connectionLists'
+import type { AccountScope, ConnectionLists } from '../../connectionLists/connectionLists'
 import type { SavedKeys } from '../../saved/savedKeys'
 import type { ServerHeaders } from '../serverHeaders'
 import type { ToolLists } from './toolLists'
@@ -12,21 +12,19 @@ type Dependencies = {
   lists: Pick<ConnectionLists, 'listAll'>
   keys: Pick<SavedKeys, 'readKey'>
   headersFor: ServerHeaders['headersFor']
-  listMcpTools: ToolLists['listMcpTools']
-  fetchMcpTools: ToolLists['fetchMcpTools']
+  toolLists: ToolLists
   projects: Pick<VelmoProjects, 'readProjectConnector' | 'replaceProjectMcpTools'>
   debug?: Debug
 }
 type Server = McpConnection<OperationSummary>
-type OfConnection = Account & { ref: string }
+type OfConnection = AccountScope & { ref: string }
 
 /** Asks saved MCP servers for their tools, with the key or sign-in that the user has saved for them. */
 export const createSavedToolLists = ({
   lists,
   keys,
   headersFor,
-  listMcpTools,
-  fetchMcpTools,
+  toolLists,
   projects,
   debug,
 }: Dependencies) => {
@@ -43,10 +41,10 @@ export const createSavedToolLists = ({
       const error = auth === 'oauth' ? 'Sign in first.' : 'Add your key first.'
       return { ok: false, kind: 'auth', needsKey: true, error }
     }
-    return listMcpTools({ url, headers: headersFor(owner, server, key), previous })
+    return toolLists.listMcpTools({ url, headers: headersFor(owner, server, key), previous })
   }
 
-  /** With a `url` of its own, the user may have changed the address: another one gets nothing that was saved. */
+  /** The user may have changed the address on the card to `url`. Another server gets nothing that was saved. */
   const fetchToolsFor = async ({
     previous,
     url,
@@ -56,7 +54,7 @@ export const createSavedToolLists = ({
     if (!server) return { ok: false, error: 'That MCP server is no longer available.' }
     const isElsewhere = url !== undefined && url !== server.url
     return isElsewhere
-      ? fetchMcpTools({ url, auth: 'none', authParam: null, key: null, previous })
+      ? toolLists.fetchMcpTools({ url, auth: 'none', authParam: null, key: null, previous })
       : listTools(wanted.owner, server, previous)
   }
 
@@ -66,7 +64,7 @@ export const createSavedToolLists = ({
     if (!server || server.access === 'personal') {
       return { ok: false, error: 'That MCP server is no longer in a project you can open.' }
     }
-    // All of it: tools that the author has switched off must not come back as new ones.
+    // Also with the tools that its author has switched off: they must not come back as new ones.
     const definition = await projects.readProjectConnector('mcp', server.id)
     if (!definition.ok) {
       const error = 'That MCP server could not be read from VelmoLink just now.'

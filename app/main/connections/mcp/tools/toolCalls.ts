@@ -10,7 +10,7 @@ import { createMcpClient, type McpClient } from '../mcpClient/mcpClient'
 import type { ServerHeaders } from '../serverHeaders'
 import { mcpResultText } from './mcpResultText'
 
-/** Those that one run has open, by the `ref` of their connections. Whoever made the list closes them. */
+/** The sessions that one run has open, by the `ref` of their connections. Whoever made the map closes them. */
 export type McpSessions = Map<string, McpClient>
 
 type ToolCall = {
@@ -23,14 +23,14 @@ type ToolCall = {
   signal?: AbortSignal
   sessions: McpSessions
 }
-export type ToolCallDependencies = {
+type Dependencies = {
   headersFor: ServerHeaders['headersFor']
   appVersion: string
   debug?: Debug
 }
 
 /** Calls tools of MCP servers with arguments that are checked already. */
-export const createToolCalls = ({ headersFor, appVersion, debug }: ToolCallDependencies) => {
+export const createToolCalls = ({ headersFor, appVersion, debug }: Dependencies) => {
   const callTool = async (call: ToolCall): Promise<CallResult> => {
     const { label, owner, conn, op, args, key, signal, sessions } = call
     const session =
@@ -55,7 +55,7 @@ export const createToolCalls = ({ headersFor, appVersion, debug }: ToolCallDepen
 }
 
 type Outcome = Omit<CallResult, 'label' | 'ms'> & {
-  /** For the log. */
+  /** What went wrong, for the log. */
   error?: string
 }
 

@@ -1,7 +1,7 @@
 import type { ToolList } from '../../../../shared/records/toolList'
 import { maskTexts } from '../../../platform/keysInTexts'
 import { type Auth, authHeaders } from '../../connection/auth'
-import { toolsOf } from '../../connection/operations/toolOperations'
+import { usableTools } from '../../connection/operations/toolOperations'
 import { createMcpClient, type McpServer } from '../mcpClient/mcpClient'
 import type { McpError } from '../mcpClient/mcpError'
 import { discover } from '../signIn/discovery'
@@ -19,7 +19,7 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
     try {
       const { tools, protocolVersion } = await client.listTools()
       // A server may repeat what it was sent, and the list is saved, and shared with others.
-      const shown = maskTexts(toolsOf(tools), client.sentKeys())
+      const shown = maskTexts(usableTools(tools), client.sentKeys())
       return { ok: true, protocolVersion, tools: toolSnapshots(shown, previous) }
     } catch (error) {
       const { message, kind = null } = error as McpError
@@ -29,7 +29,7 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
     }
   }
 
-  /** With a key that is not saved. Without one, a refusal tells whether the server takes a sign-in. */
+  /** Lists tools with a key that is not saved. Without one, a refusal tells whether the server takes a sign-in. */
   const fetchMcpTools = async ({ url, key, previous, ...auth }: Typed): Promise<ToolList> => {
     const headers = key ? authHeaders(auth, key) : {}
     const list = await listMcpTools({ url, headers, previous })

@@ -1,20 +1,20 @@
 import { effectOf, isEnabled, textOf } from '../../../../shared/definitions'
 import { isRecord } from '../../../../shared/isRecord'
 import type { ToolSnapshot } from '../../../../shared/records/toolList'
-import { type Tool, toolsOf } from '../../connection/operations/toolOperations'
+import { type McpTool, usableTools } from '../../connection/operations/toolOperations'
 
 /** Models know tools by such names only. */
 const TOOL_NAME = /^[\w.-]{1,128}$/
 
 /** The tools that a server lists. What the user has decided about those of an earlier list still holds. */
 export const toolSnapshots = (tools: unknown, previous: unknown) => {
-  const known = new Map(toolsOf(previous).map((tool) => [tool.name, tool]))
-  return toolsOf(tools)
+  const known = new Map(usableTools(previous).map((tool) => [tool.name, tool]))
+  return usableTools(tools)
     .filter(({ name }) => TOOL_NAME.test(name))
     .map((tool) => ({ ...described(tool), ...choicesFor(tool, known.get(tool.name)) }))
 }
 
-const described = ({ name, title, description, inputSchema, annotations }: Tool) => ({
+const described = ({ name, title, description, inputSchema, annotations }: McpTool) => ({
   name,
   ...(textOf(title) && { title: textOf(title) }),
   description: textOf(description),
@@ -24,7 +24,7 @@ const described = ({ name, title, description, inputSchema, annotations }: Tool)
 
 type Choices = Pick<ToolSnapshot, 'x-velmo-effect' | 'x-velmo-enabled'>
 
-const choicesFor = ({ annotations }: Tool, known?: Tool): Choices => {
+const choicesFor = ({ annotations }: McpTool, known?: McpTool): Choices => {
   if (known) return { 'x-velmo-effect': effectOf(known), 'x-velmo-enabled': isEnabled(known) }
   const isReadOnly = isRecord(annotations) && annotations.readOnlyHint === true
   return { 'x-velmo-effect': isReadOnly ? 'read' : 'write', 'x-velmo-enabled': isReadOnly }

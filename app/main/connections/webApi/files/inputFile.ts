@@ -4,12 +4,11 @@ import { isAbsolute, relative, sep } from 'node:path'
 import { textOf } from '../../../../shared/definitions'
 import { sizeLabel } from '../../forModels/sizeLabel'
 
-/** The largest that a call can send. */
 const MAX_FILE_BYTES = 25_000_000
 
 export type FileAccess = {
   userDataPath: string
-  /** Else no more than its size is looked up. */
+  /** Whether to read the file. Otherwise only its size is looked up. */
   read: boolean
 }
 type InputFile = { path: string; size: number; bytes?: Buffer<ArrayBuffer> } | { error: string }

@@ -73,7 +73,7 @@ test.each([
   const { home, userDataPath } = await makeFiles()
   const operation = operationWith('application/json', { more: { type: 'array', items: image } })
   const args = { body: { more: ['~/notes.pdf', path] } }
-  // The program may itself have been given a link.
+  // The data folder may itself be given as a link.
   for (const folder of [userDataPath, join(home, 'link')]) {
     const fill = (read: boolean) => withFiles(operation, args, { userDataPath: folder, read })
     expect(await fill(true)).toEqual({ error: `body.more[1]: ${error}` })

@@ -10,8 +10,8 @@ type Args = Record<string, unknown>
 type FilledArgs = { args: Args; files: { size: number }[] } | { error: string }
 
 /**
- * The arguments with the contents of files in place of their paths. Where nothing is to be read, it is for the user
- * to see before the call: each file is named there, and none refused.
+ * The arguments with the contents of files in place of their paths. Where nothing is to be read, the user is to see
+ * them before the call: then each file is named, and none refused.
  */
 export const withFiles = async (
   operation: Pick<ApiOperation, 'body'>,
@@ -34,14 +34,14 @@ export const withFiles = async (
       }
       files.push({ size: file.size })
       const label = `‹the file ${file.path} (${sizeLabel(file.size)})›`
-      contents.push(file.bytes ? contentOf(file.path, file.bytes, as) : label)
+      contents.push(file.bytes ? fileContent(file.path, file.bytes, as) : label)
     }
     body[name] = many ? contents : contents[0]
   }
   return { args: { ...args, body }, files }
 }
 
-const contentOf = (path: string, bytes: Buffer<ArrayBuffer>, as: FileField['as']) =>
+const fileContent = (path: string, bytes: Buffer<ArrayBuffer>, as: FileField['as']) =>
   as === 'part'
     ? new File([bytes], basename(path), { type: mediaTypeOf(path) })
     : bytes.toString('base64')

@@ -29,7 +29,7 @@ export const buildApiRequest = (
   const { url } = address
 
   const headers = new Map<string, [name: string, value: string]>()
-  /** Instead of one in another case, with which it would be joined. */
+  /** Replaces a header of the same name in another case: `fetch` would join the two. */
   const setHeader = (name: string, value: string) => headers.set(name.toLowerCase(), [name, value])
 
   for (const parameter of operation.parameters) {
@@ -49,7 +49,7 @@ export const buildApiRequest = (
   const content = requestContent(connection, operation, args, key)
   if ('error' in content) return content
   const { mediaType, body } = content
-  // That of a form also names its boundary, which `fetch` chooses.
+  // For a form, `fetch` adds the content type, with the boundary that it has chosen.
   if (typeof body === 'string') setHeader('content-type', mediaType)
 
   if (key !== null) {

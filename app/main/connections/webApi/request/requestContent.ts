@@ -40,7 +40,7 @@ export const requestContent = (
     : { error: `${authParam} is where the key goes and cannot be set` }
 }
 
-/** Null where there is nothing to send. */
+/** The body with its fixed fields. Null where there is nothing to send. */
 const withFixed = (given: unknown, fixed: Fields) => {
   if (given !== null && !isRecord(given)) return given
   const fields = { ...given, ...fixed }

@@ -1,3 +1,4 @@
+import { withoutEndSlashes } from '../../../../shared/address'
 import { lookUp } from '../../../../shared/lookUp'
 import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { valueText } from './valueText'
@@ -12,7 +13,7 @@ export const requestUrl = (
   for (const { name } of parameters.filter((parameter) => parameter.in === 'path')) {
     const value = valueText(lookUp(args, name) ?? '')
     if (value === '') return { error: `the path needs ${name}` }
-    // An address would take them for a step up, encoded or not.
+    // In an address they mean a step up, encoded or not.
     if (value === '.' || value === '..') return { error: `${name} cannot be "${value}"` }
     filled = filled.replaceAll(`{${name}}`, encodeURIComponent(value.toWellFormed()))
   }
@@ -21,7 +22,7 @@ export const requestUrl = (
   }
   if (!URL.canParse(baseUrl)) return { error: "the API's address is not valid" }
   const base = new URL(baseUrl)
-  const basePath = base.pathname.replace(/(?<!\/)\/+$/, '')
+  const basePath = withoutEndSlashes(base.pathname)
   const address = base.origin + basePath + filled
   const url = URL.canParse(address) ? new URL(address) : null
   return url?.origin === base.origin && `${url.pathname}/`.startsWith(`${basePath}/`)

@@ -1,3 +1,3 @@
-/** An argument where only text can stand. */
+/** An argument as it is written where only text can stand. */
 export const valueText = (value: unknown) =>
   typeof value === 'string' ? value : JSON.stringify(value)

@@ -6,8 +6,8 @@ import { serve } from '../../../../testing/servers/serve'
 import { waitUntil } from '../../../../testing/waitUntil'
 import { createMcpClient } from '../mcpClient/mcpClient'
 import { discover } from './discovery'
-import { signIn } from './mcpOAuth'
 import { register } from './registration'
+import { signIn } from './signIn'
 import { refresh, revoke } from './tokens'
 
 const done = { content: [{ text: expect.stringMatching(/^Done with /) }] }
@@ -48,7 +48,7 @@ test('somebody signs in to a server in the browser, and out again', async () => 
 
 const client = { clientId: 'velmolink' }
 const server = {
-  // Where nobody answers.
+  // Nobody answers at this address.
   issuer: 'http://127.0.0.1:9',
   authorizationEndpoint: 'http://127.0.0.1:9/authorize?tenant=7',
   tokenEndpoint: 'https://login.example/token',

@@ -6,7 +6,7 @@ import { type Registration, register } from './registration'
 type Dependencies = { file: Pick<ConnectorsFile, 'readClients' | 'changeClients'> }
 
 /** What sign-in services know this program as. It is registered with each of them once. */
-export const createRegistrations = ({ file }: Dependencies) => {
+export const createSavedRegistrations = ({ file }: Dependencies) => {
   const find = async ({ registrationEndpoint }: SignInServer) =>
     lookUp(await file.readClients(), registrationEndpoint)
 
