@@ -67,11 +67,23 @@ export const createConnectorsController = ({
 }: Dependencies) => {
   const file = createConnectorsFile({ userDataPath, debug })
   const keys = createSavedKeys({ credentials })
+  const grants = createGrants({ file, debug })
   const lists = createConnectionLists({ file, keys, platform })
+  const runConnections = createRunConnections({ lists, projects, debug })
   const signIns = createSavedSignIns({ credentials, keys, debug })
+  const personal = createPersonalConnections({ file, forgetKey: signIns.forgetKey, debug })
   const { headersFor } = createServerHeaders({ signIns, keys, debug })
   const toolLists = createToolLists({ appVersion })
+  const savedToolLists = createSavedToolLists({
+    lists,
+    keys,
+    headersFor,
+    toolLists,
+    projects,
+    debug,
+  })
   const calls = createCalls({ userDataPath, keys, headersFor, appVersion, debug })
+  const trials = createTrials({ call: calls.call, debug })
 
   /** Saves a key for the hosts that the connection, as it is saved, calls. */
   const saveKeyByRef = async ({
@@ -85,23 +97,39 @@ export const createConnectorsController = ({
   }
 
   return {
-    ...createPersonalConnections({ file, forgetKey: signIns.forgetKey, debug }),
-    ...createGrants({ file, debug }),
+    listPersonal: personal.listPersonal,
+    savePersonalApi: personal.savePersonalApi,
+    savePersonalMcp: personal.savePersonalMcp,
+    removePersonal: personal.removePersonal,
+
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,
     saveKeyByRef,
-    inScope: lists.inScope,
-    listAll: lists.listAll,
-    ...createRunConnections({ lists, projects, debug }),
-    ...createEditableDefinition({ file, lists, projects }),
     signIn: createServerSignIn({ file, openExternal, debug }),
     saveSignIn: signIns.saveSignIn,
     signOut: signIns.signOut,
+
+    listGrants: grants.listGrants,
+    isGranted: grants.isGranted,
+    grant: grants.grant,
+    revoke: grants.revoke,
+
+    inScope: lists.inScope,
+    listAll: lists.listAll,
+    forRun: runConnections.forRun,
+    stillThere: runConnections.stillThere,
+    connectionByRef: runConnections.connectionByRef,
+    editableDefinition: createEditableDefinition({ file, lists, projects }),
+
     fetchMcpTools: toolLists.fetchMcpTools,
-    ...createSavedToolLists({ lists, keys, headersFor, toolLists, projects, debug }),
+    fetchToolsFor: savedToolLists.fetchToolsFor,
+    refetchProjectTools: savedToolLists.refetchProjectTools,
+
     call: calls.call,
     preview: calls.preview,
-    ...createTrials({ call: calls.call, debug }),
+    tryDraft: trials.tryDraft,
+    tryConnection: trials.tryConnection,
+
     paths: { storePath: file.path },
   }
 }

@@ -6,7 +6,7 @@ import { personalApi, personalMcp } from '../connection/connectionRecords'
 import { tryOperation } from '../connection/inputs/operationInputs'
 import type { ConnectorsFile } from '../saved/connectorsFile'
 import type { SavedKeys } from '../saved/savedKeys'
-import { projectConnections } from './projectConnections'
+import { connectionGroups } from './connectionGroups'
 
 /** Whose connections are wanted. Without a cache of projects these are only the user's own. */
 export type AccountScope = { owner: string; cache: ProjectsCache | null }
@@ -29,7 +29,7 @@ export const createConnectionLists = ({ file, keys, platform }: Dependencies) =>
 
   /** The connections of the chat's project, then those of the projects that every chat may use. */
   const listOfProjects = ({ cache, projectId }: Omit<ChatScope, 'owner'>) =>
-    projectConnections(cache, scopeProjects(cache, { projectId, platform })).flatMap(
+    connectionGroups(cache, scopeProjects(cache, { projectId, platform })).flatMap(
       ({ connections }) => connections,
     )
 
@@ -51,7 +51,7 @@ export const createConnectionLists = ({ file, keys, platform }: Dependencies) =>
       ...(await toRow(connection, 'Just me')),
       canTry: tryOperation(connection) !== null,
     }))
-    const ofProjects = projectConnections(cache, cache?.projects ?? []).flatMap(
+    const ofProjects = connectionGroups(cache, cache?.projects ?? []).flatMap(
       ({ group, connections }) => connections.map((connection) => toRow(connection, group)),
     )
     return Promise.all([...own, ...ofProjects])

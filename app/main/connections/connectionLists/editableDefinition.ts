@@ -46,7 +46,7 @@ export const createEditableDefinition = ({ file, lists, projects }: Dependencies
     }
   }
 
-  const editableDefinition = async ({ name, ...account }: AccountScope & { name: string }) => {
+  return async ({ name, ...account }: AccountScope & { name: string }) => {
     const none: Answer = { ok: false, error: `There is no connection named "${name}".` }
     const connection = resolveConnection(await lists.listAll(account), name)
     if (!connection) return none
@@ -57,5 +57,4 @@ export const createEditableDefinition = ({ file, lists, projects }: Dependencies
         : await readOfProject(connection)
     return answer.ok ? { ...answer, ref, access, projectId, id, key } : answer
   }
-  return { editableDefinition }
 }

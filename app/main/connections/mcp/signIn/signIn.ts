@@ -112,8 +112,9 @@ const waitForUser = async <Answer>(
     return await unlessAborted(limit, unlessAborted(signal, answer()))
   } catch (error) {
     if (signal?.aborted) throw signInError('the sign-in was cancelled', { cancelled: true })
-    if (limit.aborted)
+    if (limit.aborted) {
       throw signInError('the sign-in was not finished in time', { abandoned: true })
+    }
     throw error
   }
 }

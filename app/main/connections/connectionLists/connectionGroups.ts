@@ -4,8 +4,8 @@ import type { Project, ProjectsCache } from '../../projects/projectsCache'
 import type { ListedConnection } from '../connection/connection'
 import { fromApiSummary, fromMcpSummary, OWN_LABEL } from '../connection/connectionRecords'
 
-/** The connections of projects, as the cache knows them. */
-export const projectConnections = (cache: ProjectsCache | null, projects: Project[]) => {
+/** The connections of projects, as the cache knows them, with a name for the group of each project. */
+export const connectionGroups = (cache: ProjectsCache | null, projects: Project[]) => {
   const labels = projectLabels(cache)
   return projects.map((project) => {
     const label = labels.get(project.project_id) ?? project.project_name
