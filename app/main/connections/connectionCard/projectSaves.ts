@@ -56,14 +56,14 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
 }
 
 /** The service changes its own list of tools by what the user has decided about each. */
-const changesOf = ({ mcp_server_tools, ...def }: McpDraft) => ({
+const changesOf = (def: McpDraft) => ({
   mcp_server_name: def.mcp_server_name,
   mcp_server_description: def.mcp_server_description,
   mcp_server_auth: def.mcp_server_auth,
   mcp_server_auth_param: def.mcp_server_auth_param,
   mcp_server_auth_help: def.mcp_server_auth_help,
   choices: Object.fromEntries(
-    usableTools(mcp_server_tools.tools).map((tool) => [
+    usableTools(def.mcp_server_tools.tools).map((tool) => [
       tool.name,
       { enabled: isEnabled(tool), effect: tool['x-velmo-effect'] },
     ]),

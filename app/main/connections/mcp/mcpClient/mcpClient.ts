@@ -3,7 +3,7 @@ import { type McpError, mcpError } from './mcpError'
 import { createMcpRequests, type HeaderSource, type Session } from './mcpRequests'
 
 export const PROTOCOL_VERSION = '2025-06-18'
-export const DEFAULT_TIMEOUT_MS = 120_000
+const DEFAULT_TIMEOUT_MS = 120_000
 const MAX_TOOL_PAGES = 10
 
 export type McpServer = {
