@@ -11,7 +11,7 @@ export const maskTexts = (value: unknown, keys: string[]): unknown =>
 /** A text without keys that are known to stand in it, however short they are. */
 export const maskKeys = (text: string, keys: string[]) => maskOf(keys)(text)
 
-/** So many signs of a key in a row are no chance, and fewer are of no use to anybody, as in "sk-proj-********1234". */
+/** This much of a key in a row is no coincidence, and less is of no use to anybody, as in "sk-proj-********1234". */
 const QUOTED_KEY_CHARS = 12
 
 /**
@@ -40,7 +40,7 @@ export const keysIn = (headers: Record<string, string>) =>
   Object.entries(headers)
     .map(([name, value]) => ({ name: name.toLowerCase(), value }))
     .filter(({ name }) => !HEADERS_WITHOUT_KEY.includes(name))
-    // The word before the key only says of which kind it is.
+    // In this header, the word before the key says of which kind it is.
     .map(({ name, value }) => (name === 'authorization' ? value.replace(/^\S+ +/, '') : value))
 
 /** These are no secrets: the "123" of a free service, or a word like "demo", which answers are full of. */
