@@ -43,13 +43,24 @@ export const keysIn = (headers: Record<string, string>) =>
     // In this header, the word before the key says of which kind it is.
     .map(({ name, value }) => (name === 'authorization' ? value.replace(/^\S+ +/, '') : value))
 
-/** These are no secrets: the "123" of a free service, or a word like "demo", which answers are full of. */
-const EVERYDAY_KEY = /^(.{0,3}|\p{L}{0,7}|\d{0,7})$/su
+/** Shorter ones are no secrets, such as the "123" of a free service. */
+const SHORTEST_SECRET = 4
+
+/** Keys like "demo" and "2024" count as whole words only: answers are full of words and numbers that hold them. */
+const EVERYDAY_KEY = /^(\p{L}{1,7}|\d{1,7})$/u
 
 const answerMask = (keys: string[]) => {
-  const secrets = keys.filter((key) => !EVERYDAY_KEY.test(key))
-  const encoded = secrets.flatMap((key) => [key, inAddress(key)]).flatMap(withinBase64)
-  return maskOf([...secrets, ...encoded])
+  const secrets = keys.filter((key) => key.length >= SHORTEST_SECRET)
+  const everyday = secrets.filter((key) => EVERYDAY_KEY.test(key))
+  const others = secrets.filter((key) => !EVERYDAY_KEY.test(key))
+  const encoded = others.flatMap((key) => [key, inAddress(key)]).flatMap(withinBase64)
+  const maskOthers = maskOf([...others, ...encoded])
+  return (text: string) =>
+    everyday.reduce(
+      (masked, key) =>
+        masked.replace(new RegExp(`(?<![\\p{L}\\d])${key}(?![\\p{L}\\d])`, 'gu'), MASK),
+      maskOthers(text),
+    )
 }
 
 const maskOf = (keys: string[]) => {
