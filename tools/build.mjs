@@ -15,10 +15,10 @@ const forPages = { ...common, platform: 'browser', format: 'iife', target: 'chro
 
 const PAGES = ['index.html', 'renderer.ts', 'overlay.html', 'overlay/overlay.ts', 'style.css']
 
-/** In Electron's pages the bridge finds Electron, in those of our own shell what stands for it. */
+/** In Electron's pages the bridge finds Electron, in those of Chromium what stands in for it. */
 const forFirstScripts =
   process.platform === 'linux'
-    ? { ...forPages, alias: { electron: './app/main/platform/linux/inPage/electron.ts' } }
+    ? { ...forPages, alias: { electron: './app/main/platform/linux/injected/electron.ts' } }
     : { ...forPages, format: 'cjs', external: ['electron'] }
 
 /** Writes the program to `dist`: the main process, the scripts that pages begin with, and the pages. */
@@ -43,9 +43,9 @@ export const buildProgram = async () => {
       ...forFirstScripts,
       entryPoints: {
         bridge: 'app/bridge/desktopAgent.ts',
-        pageGuard: 'app/main/platform/linux/inPage/guard.ts',
-        siteGuard: 'app/main/platform/linux/inPage/siteGuard.ts',
-        pageMenu: 'app/main/platform/linux/inPage/menu.ts',
+        pageGuard: 'app/main/platform/linux/injected/pageGuard.ts',
+        siteGuard: 'app/main/platform/linux/injected/siteGuard.ts',
+        menuScript: 'app/main/platform/linux/menu/injected/menuScript.ts',
       },
       outdir: 'dist',
     }),

@@ -5,27 +5,27 @@ import type { WebContents, WindowOptions } from '../browserWindows'
 import type { OverlayOptions, OverlayWindow } from '../overlayWindows'
 import type { Platform, ProcessGone } from '../platform'
 import type { SiteWindowOptions } from '../siteWindows'
-import { createApplication } from './application'
-import { createBrowserWindow, type LinuxWindow } from './browserWindow'
+import { createApplication } from './application/application'
+import { createDisplaySessions } from './chromium/displaySessions'
 import { givenSwitches, sharedSwitches } from './chromium/givenSwitches'
+import { createTerminalPaste } from './clipboard/terminalPaste'
 import { createDialog } from './dialog'
-import { createDisplaySessions } from './displaySessions'
 import { isGtkProgram } from './gtk/gtkProgram'
 import { createSafeStorage } from './keyring/safeStorage'
 import { provideSessionBus } from './keyring/sessionBus'
 import { createMenus } from './menu/menu'
 import { nativeImage } from './nativeImage'
-import { createOverlayWindow } from './overlayWindow'
-import { screenshots } from './picture/screenshots'
 import { powerMonitor } from './powerMonitor'
 import { createRequestRegistry } from './requestRegistry'
+import { screenshots } from './screenshots/screenshots'
 import { shell } from './shell'
-import { createSites } from './site/sites'
+import { createSites } from './sites/sites'
 import { createTrayClass } from './tray'
+import { createBrowserWindow, type LinuxWindow } from './windows/browserWindow'
+import { createOverlayWindow } from './windows/overlayWindow'
 import { globalShortcut } from './xlib/globalShortcut'
 import { powerSaveBlocker } from './xlib/powerSaveBlocker'
 import { screen, screenChanged } from './xlib/screen'
-import { createTerminalPaste } from './xlib/terminalPaste'
 import { windowList } from './xlib/windowList'
 
 /** The program's own shell on Debian's Chromium. */
@@ -66,7 +66,7 @@ export const createLinuxPlatform = (): Platform => {
     closeWindows,
   })
 
-  const menuBar = join(root, 'dist/pageMenu.js')
+  const menuBar = join(root, 'dist/menuScript.js')
   const focused = (window: object) => announce('browser-window-focus', {}, window)
   const sites = createSites({
     getUserDataPath: () => app.getPath('userData'),

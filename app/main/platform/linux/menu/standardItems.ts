@@ -1,4 +1,5 @@
 import type { MenuItemOptions, MenuRole } from '../../menus'
+import type { ZoomChange } from '../page/zoom'
 
 /** What the standard items act on: the window in which one was chosen. */
 export type MenuWindow = {
@@ -9,7 +10,6 @@ export type MenuWindow = {
   toggleDevTools(): void
 }
 export type EditCommand = 'undo' | 'redo' | 'cut' | 'copy' | 'paste' | 'selectAll'
-export type ZoomChange = 'in' | 'out' | 'reset'
 
 type StandardItem = Pick<MenuItemOptions, 'label' | 'accelerator' | 'registerAccelerator'> & {
   act: (window: MenuWindow) => void

@@ -1,5 +1,5 @@
 import type { Page } from '../chromium/pages'
-import type { PageFiles } from './files'
+import type { PageFiles } from './pageFiles'
 import { installPageScripts, type PageScript, type Run } from './pageScripts'
 import { readScaleFactor } from './scaleFactor'
 

@@ -1,5 +1,6 @@
 import type { Session } from '../chromium/devTools'
-import type { ZoomChange } from '../menu/standardItems'
+
+export type ZoomChange = 'in' | 'out' | 'reset'
 
 const FACTORS = [0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 

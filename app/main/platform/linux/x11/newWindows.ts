@@ -1,7 +1,7 @@
 import { eventMask } from 'x11'
-import { numberOfXWindow } from '../windowMarks'
 import { createArrivals } from './arrivals'
 import { createNativeWindow, type NativeWindow } from './nativeWindow'
+import { numberOfXWindow } from './windowMarks'
 import type { XServer } from './xServer'
 
 /**

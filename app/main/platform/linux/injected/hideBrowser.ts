@@ -1,4 +1,4 @@
-import { latinKey } from './accelerator'
+import { latinKey } from './latinKey'
 
 type Border = { openOutside?: (address: string) => void }
 

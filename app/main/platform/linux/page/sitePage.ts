@@ -1,7 +1,7 @@
 import type { EventEmitter } from 'node:events'
 import type { OpenWindow } from '../chromium/displayedBrowser'
-import { installPageScripts, type PageScript } from '../page/pageScripts'
 import { watchNavigation } from './navigation'
+import { installPageScripts, type PageScript } from './pageScripts'
 
 type Options = Pick<OpenWindow, 'page'> & {
   /** What the window is called until the site gives it another name. */

@@ -1,9 +1,9 @@
 import { defaultExec } from '../../commands'
 import type { Clipboard, SyntheticInput } from '../../desktop'
-import { clipboard, selection } from '../clipboard'
-import { offerConcealedText } from '../x11/concealedText'
-import { loadSyntheticInput } from './syntheticInput'
-import { windowList } from './windowList'
+import { loadSyntheticInput } from '../xlib/syntheticInput'
+import { windowList } from '../xlib/windowList'
+import { clipboard, selection } from './clipboard'
+import { offerConcealedText } from './concealedText'
 
 /**
  * A clipboard and keys with which Control and "v" paste into terminals too. There the chord is for the program that

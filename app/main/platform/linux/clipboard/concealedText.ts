@@ -1,5 +1,5 @@
 import { eventMask, type SelectionEvent, type XClient, type XEvent } from 'x11'
-import { ask, askAtoms, connect } from './xServer'
+import { ask, askAtoms, connect } from '../x11/xServer'
 
 const ATOMS = [
   'ATOM',

@@ -1,8 +1,8 @@
 import type { Session } from '../chromium/devTools'
-import type { MenuMessage } from '../inPage/menu'
-import type { LinuxMenu } from '../menu/menu'
-import type { EditCommand, MenuWindow } from '../menu/standardItems'
-import type { Run } from './pageScripts'
+import type { Run } from '../page/pageScripts'
+import type { MenuMessage } from './injected/menuScript'
+import type { LinuxMenu } from './menu'
+import type { EditCommand, MenuWindow } from './standardItems'
 
 /** Ample time for a message from the page. */
 const ON_THE_WAY_MS = 50

@@ -1,4 +1,4 @@
-import type { MenuLine } from '../menu/menu'
+import type { MenuLine } from '../menu'
 import style from './menuBar.css' with { type: 'text' }
 import { drawMenuBar } from './menuElements'
 

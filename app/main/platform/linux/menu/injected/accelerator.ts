@@ -1,3 +1,5 @@
+import { latinKey } from '../../injected/latinKey'
+
 /** The words of accelerators and of the browser, as people read them on their keys. */
 const SHOWN: Record<string, string> = {
   CmdOrCtrl: 'Ctrl',
@@ -32,10 +34,4 @@ export const pressedAccelerator = (press: Press) => {
     press.metaKey && 'Super',
   ]
   return show(held, key.length === 1 ? key.toUpperCase() : key)
-}
-
-/** Shortcuts are keys, whatever letter a Russian or Greek keyboard writes with them. */
-export const latinKey = ({ key, code }: Pick<KeyboardEvent, 'key' | 'code'>) => {
-  const isForeign = key.length === 1 && key > '~'
-  return isForeign ? code.replace(/^(Key|Digit)/, '').replace('Comma', ',') : key
 }

@@ -1,6 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { Page } from './chromium/pages'
-import type { NativeWindow } from './x11/nativeWindow'
+import type { Page } from '../chromium/pages'
+import type { NativeWindow } from '../x11/nativeWindow'
 
 /** Until Chromium has given its page the keys. */
 const AGAIN_MS = 50

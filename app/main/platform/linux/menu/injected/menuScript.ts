@@ -1,5 +1,6 @@
-import type { MenuLine } from '../menu/menu'
-import { latinKey, pressedAccelerator, shownAccelerator } from './accelerator'
+import { latinKey } from '../../injected/latinKey'
+import type { MenuLine } from '../menu'
+import { pressedAccelerator, shownAccelerator } from './accelerator'
 import { createMenuBar } from './menuBar'
 
 /**

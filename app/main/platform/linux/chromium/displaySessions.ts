@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import type { ProcessGone } from '../platform'
-import { startBrowser } from './chromium/browser'
-import { type OpenWindow, startDisplayedBrowser } from './chromium/displayedBrowser'
-import { createPresentBrowser } from './chromium/presentBrowser'
+import type { ProcessGone } from '../../platform'
+import { startBrowser } from './browser'
+import { type OpenWindow, startDisplayedBrowser } from './displayedBrowser'
+import { createPresentBrowser } from './presentBrowser'
 
 const RETRY_MS = 1000
 /** A display that is away for longer has ended together with the user's session. */

@@ -4,11 +4,11 @@ import { join } from 'node:path'
 import { promisify } from 'node:util'
 import { build } from 'esbuild'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
-import { startPlatform } from '../../../testing/platform'
-import { temporaryFolder } from '../../../testing/temporaryFolder'
-import { waitUntil } from '../../../testing/waitUntil'
+import { startPlatform } from '../../../../testing/platform'
+import { temporaryFolder } from '../../../../testing/temporaryFolder'
+import { waitUntil } from '../../../../testing/waitUntil'
+import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { clipboard } from './clipboard'
-import { loadSyntheticInput } from './xlib/syntheticInput'
 
 const { desktop, openWindow, end } = await startPlatform()
 afterAll(end)

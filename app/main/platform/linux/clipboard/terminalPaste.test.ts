@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { afterAll, expect, test } from 'vitest'
 import { startPlatform } from '../../../../testing/platform'
 import { waitUntil } from '../../../../testing/waitUntil'
-import { selection } from '../clipboard'
+import { selection } from './clipboard'
 
 const { desktop, platform, openWindow, end } = await startPlatform()
 afterAll(end)

@@ -1,4 +1,4 @@
-import type { MenuLine } from '../menu/menu'
+import type { MenuLine } from '../menu'
 import { shownAccelerator } from './accelerator'
 
 const ROLES = { checkbox: 'menuitemcheckbox', separator: 'separator' }

@@ -2,8 +2,8 @@ import { join } from 'node:path'
 import type { ProcessGone } from '../../platform'
 import type { Partitions, SiteWindow, SiteWindowOptions } from '../../siteWindows'
 import type { LinuxMenu } from '../menu/menu'
+import { createSiteWindow, type LinuxSiteWindow } from '../windows/siteWindow'
 import { createPartition } from './partition'
-import { createSiteWindow, type LinuxSiteWindow } from './siteWindow'
 
 type Dependencies = {
   getUserDataPath: () => string

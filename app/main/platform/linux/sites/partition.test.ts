@@ -98,7 +98,7 @@ test('what the user types into a site is nowhere in the profile', async () => {
     getUserDataPath: () => userDataPath,
     switches: [],
     guard: 'dist/siteGuard.js',
-    menuBar: 'dist/pageMenu.js',
+    menuBar: 'dist/menuScript.js',
     getMenu: () => null,
     focused: () => {},
     browserGone: () => {},
