@@ -4,7 +4,7 @@ export interface BrowserWindow {
   readonly webContents: WebContents
   /** The query becomes a part of the page's address. */
   loadFile(path: string, options?: { query: Record<string, string> }): Promise<void>
-  /** All else fails for a destroyed window. */
+  /** Everything else fails for a destroyed window. */
   isDestroyed(): boolean
   isVisible(): boolean
   isMinimized(): boolean
@@ -13,13 +13,13 @@ export interface BrowserWindow {
   minimize(): void
   restore(): void
   focus(): void
-  /** Gives the keyboard away. On Linux the next window can simply take it. */
+  /** Gives the keyboard away. Missing on Linux, where the next window can simply take it. */
   blur?(): void
-  /** In logical pixels, over all displays. */
+  /** Counts in logical pixels, over all displays. */
   getBounds(): Rectangle
-  /** The system's number for it, in eight bytes. */
+  /** The system's number for the window, in eight bytes. */
   getNativeWindowHandle(): Buffer
-  /** For Windows, which lets only the program in front bring a window there. */
+  /** Exists for Windows, which lets only the program in front bring another window there. */
   setAlwaysOnTop?(isOnTop: boolean): void
 
   once(event: 'ready-to-show', listener: () => void): unknown
@@ -28,13 +28,13 @@ export interface BrowserWindow {
 }
 export type WindowOptions = {
   title: string
-  /** Of the page, without the frame around it. */
+  /** The sizes are those of the page, without the frame around it. */
   useContentSize: true
   width: number
   height: number
   minWidth: number
   minHeight: number
-  /** As "#RRGGBB". Seen where the page has not painted yet. */
+  /** Written as "#RRGGBB", and seen where the page has not painted yet. */
   backgroundColor: string
   show: false
   webPreferences: {

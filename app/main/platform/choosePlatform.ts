@@ -1,6 +1,6 @@
 import type { Platform } from './platform'
 
-/** Electron on Windows and macOS; on Linux the program's own shell, since no Electron is installed there. */
+/** Electron on Windows and macOS. On Linux, where none is installed, our own stand-in for it. */
 export const choosePlatform = async (): Promise<Platform> => {
   if (process.platform === 'linux') {
     const { createLinuxPlatform } = await import('./linux/linuxPlatform')

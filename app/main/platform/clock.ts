@@ -1,4 +1,4 @@
-/** Handed in by tests; otherwise the system's own. Timers fire once. */
+/** The time as tests hand it in. What is missing is the system's own. Timers fire once. */
 export type Clock = {
   now?: () => number
   setTimer?: (run: () => void, ms: number) => Timer

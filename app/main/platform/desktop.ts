@@ -1,4 +1,4 @@
-/** What the agent sees of the user's desktop and does there, where Electron has it in Electron's shapes. */
+/** What the agent sees of the user's desktop and does there, in Electron's shapes where Electron has any. */
 
 export type Point = { x: number; y: number }
 export type Size = { width: number; height: number }
@@ -7,35 +7,36 @@ export type Rectangle = Point & Size
 export interface Screen {
   getPrimaryDisplay(): Display
   getAllDisplays(): Display[]
-  /** The one that holds the largest part of the rectangle. */
+  /** The display that holds the largest part of the rectangle. */
   getDisplayMatching(rectangle: Rectangle): Display
   getCursorScreenPoint(): Point
-  /** Only where the pointer moves in other units than windows are placed in. */
+  /** Exists only where the pointer moves in other units than windows are placed in. */
   dipToScreenRect?(window: null, rectangle: Rectangle): Rectangle
   dipToScreenPoint?(point: Point): Point
-  /** How many of the screen's pixels each of a page's takes. Only where windows are placed in the screen's. */
+  /** Pixels of the screen for each of a page's. Exists only where windows are placed in pixels of the screen. */
   getPageScale?(): number
-  /** It is in no list any more. */
+  /** Comes once the display is in no list any more. */
   on(event: 'display-removed', listener: () => void): unknown
 }
 export type Display = {
   id: number | string
-  /** In logical pixels, as is the work area that task bars and menu bars leave free. */
+  /** Counts in logical pixels, as the work area does. */
   bounds: Rectangle
+  /** The part that task bars and menu bars leave free. */
   workArea: Rectangle
   /** Physical pixels for each logical one. */
   scaleFactor: number
 }
 
-/** Captures displays at their full resolution. On macOS a program of the system does it instead. */
+/** Captures displays at their full resolution. On macOS a command of the system does it instead. */
 export interface Screenshots {
   listDisplays(): Promise<CapturedDisplay[]>
   /** Answers a PNG, always the same for the same screen. */
   capture(displayName: string): Promise<Buffer>
-  /** In the shape of a bitmap, or null when there is none. Quick, but no picture for a person. */
+  /** Answers a bitmap, or null when there is none. It comes quickly, and is no picture for a person. */
   thumbnail(display: Display, size: Size): Promise<Buffer | null>
 }
-/** In physical pixels. */
+/** The place and size of a display in physical pixels. */
 type CapturedDisplay = { name: string; left: number; top: number } & Size
 
 export interface ImageService {
@@ -43,7 +44,7 @@ export interface ImageService {
   createFromBuffer(png: Buffer): NativeImage
   createFromDataURL(address: string): NativeImage
   createFromPath(path: string): NativeImage
-  /** Blue, green, red and alpha of each pixel, row by row. */
+  /** Takes blue, green, red and alpha of each pixel, row by row. */
   createFromBitmap(pixels: Buffer, size: Size): NativeImage
 }
 export interface NativeImage {
@@ -52,19 +53,19 @@ export interface NativeImage {
   toPNG(options?: { scaleFactor: number }): Buffer
   toDataURL(): string
   toBitmap(): Buffer
-  /** To exactly this size. */
+  /** Gives exactly this size. */
   resize(options: Size & { quality: 'good' | 'best' }): NativeImage
   crop(rectangle: Rectangle): NativeImage
   /** The same picture, drawn for displays of another scale. */
   addRepresentation(options: { scaleFactor: number; buffer: Buffer }): void
-  /** Those that it has a picture for, the first of them 1. */
+  /** The scales that the image has a picture for, the first of them 1. */
   getScaleFactors(): number[]
 }
 
 /** Mouse and keyboard as a program moves them. Each call is done when it returns, and fails for an unknown key. */
 export interface SyntheticInput {
   moveMouse(x: number, y: number): void
-  /** With the left button held. */
+  /** Moves with the left button held. */
   dragMouse(x: number, y: number): void
   /** A double click is two clicks, but on macOS only the second of them. */
   mouseClick(button: MouseButton, double: boolean): void
@@ -74,7 +75,7 @@ export interface SyntheticInput {
   /** Without modifiers the second argument must be left out. */
   keyTap(key: string, modifiers?: string[]): void
   keyToggle(key: string, direction: 'down' | 'up'): void
-  /** Of the primary display, in the unit of the moves. */
+  /** The size of the primary display, in the unit of the moves. */
   getScreenSize(): Size
 }
 export type MouseButton = 'left' | 'right' | 'middle'
@@ -82,9 +83,9 @@ export type MouseButton = 'left' | 'right' | 'middle'
 export interface Clipboard {
   readText(): Promise<string>
   writeText(text: string): Promise<void>
-  /** Kept out of clipboard histories and clouds, as far as they heed the mark for it. */
+  /** Keeps the text out of clipboard histories and clouds, as far as they heed the mark for it. */
   writeConcealedText(text: string): Promise<void>
-  /** Settles when a program next reads that text. Only where programs heed later keys while they ask for it. */
+  /** Settles when a program next reads that text. Exists where programs heed later keys while they ask for it. */
   nextRead?(): Promise<void>
 }
 
@@ -96,7 +97,7 @@ export interface GlobalShortcut {
 
 /** The windows of all programs. */
 export interface WindowList {
-  /** Front to back. */
+  /** Lists them front to back. */
   openWindows(options: WindowListOptions): Promise<SystemWindow[]>
   activeWindow(options: WindowListOptions): Promise<SystemWindow | undefined>
 }
@@ -116,9 +117,9 @@ export interface MacPermissions {
   /** The system asks the user only when told to prompt. */
   isTrustedAccessibilityClient(prompt: boolean): boolean
 }
-/** The same, and what happens on their desktop. */
+/** The same, and what happens on the desktop of macOS. */
 export interface SystemPreferences extends MacPermissions {
-  /** Answers what ends it. */
+  /** Answers the id that ends the subscription. */
   subscribeWorkspaceNotification(name: string, callback: () => void): number
   unsubscribeWorkspaceNotification(id: number): void
 }

@@ -2,6 +2,7 @@ import type { BrowserWindow } from './browserWindows'
 import type { NativeImage } from './desktop'
 
 /** The application menu, the tray icon and message boxes, in Electron's shapes. */
+
 export interface Menus {
   buildFromTemplate(template: MenuItemOptions[]): Menu
   setApplicationMenu(menu: Menu | null): void
@@ -15,18 +16,17 @@ export type MenuItem = { enabled: boolean; checked: boolean }
 export type MenuItemOptions = {
   id?: string
   label?: string
-  /** Such as "CmdOrCtrl+N". */
+  /** Written like "CmdOrCtrl+N". */
   accelerator?: string
-  /** False only shows the accelerator. */
+  /** Where it is false, the accelerator is only shown. */
   registerAccelerator?: boolean
   type?: 'checkbox' | 'separator'
   checked?: boolean
   enabled?: boolean
-  /** An item that the system or the page carries out itself. */
+  /** What the system or the page does itself when the item is chosen. */
   role?: MenuRole
-  /** A check box has changed by then. */
+  /** Called once a check box has changed. */
   click?: (item: MenuItem) => void
-  /** One level, no menus in menus. */
   submenu?: Omit<MenuItemOptions, 'submenu'>[]
 }
 export type MenuRole =
@@ -49,13 +49,13 @@ export interface Tray {
   setToolTip(text: string): void
   setContextMenu(menu: Menu): void
   on(event: 'click', listener: () => void): unknown
-  /** Only where a desktop may have no place for the icon. */
+  /** Exists only where a desktop may have no place for the icon. */
   isShown?(): boolean
   destroy(): void
 }
 
 export interface Dialog {
-  /** Never blocks the program. Dismissed, it answers `cancelId`. */
+  /** The program goes on meanwhile. A box that is dismissed answers `cancelId`. */
   showMessageBox(window: BoxParent, options: MessageBoxOptions): Promise<{ response: number }>
   showMessageBox(options: MessageBoxOptions): Promise<{ response: number }>
 }

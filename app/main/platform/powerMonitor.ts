@@ -1,15 +1,15 @@
-/** The user's absence, and that of the computer. In Electron's shape. */
+/** Tells for how long the user has been away, and that the computer was asleep. */
 export interface PowerMonitor {
-  /** Since the last use of mouse or keyboard, by anybody, in seconds. */
+  /** Seconds since mouse or keyboard were last used, by anybody. */
   getSystemIdleTime(): number
   getSystemIdleState(idleThresholdSeconds: number): 'active' | 'idle' | 'locked' | 'unknown'
-  /** After a sleep. */
+  /** Comes after a sleep. */
   on(event: 'resume', listener: () => void): unknown
 }
 
-/** Keeps the screen from going dark by itself. In Electron's shape. */
+/** Keeps the screen from going dark by itself. */
 export interface PowerSaveBlocker {
-  /** Answers what ends it. */
+  /** Answers the id that `stop` takes. */
   start(kind: 'prevent-display-sleep'): number
   stop(id: number): unknown
 }

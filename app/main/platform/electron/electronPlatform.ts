@@ -33,7 +33,7 @@ app.on('web-contents-created', (_event, page) => {
   page.setWebRTCIPHandlingPolicy('disable_non_proxied_udp')
 })
 
-// Also of the default one, in which the program's own pages are.
+// The default session, in which the program's own pages are, is created like all others.
 app.on('session-created', (created) => {
   created.setPermissionRequestHandler((_page, permission, answer, details) => {
     const outside = 'externalURL' in details ? details.externalURL : undefined
@@ -41,10 +41,10 @@ app.on('session-created', (created) => {
   })
 })
 
-/** Windows and macOS. */
+/** Electron itself, with what it lacks, on Windows and macOS. */
 export const platform: Platform = {
   app,
-  // It takes only Electron's own windows as parents, and there are no others.
+  // Electron takes only its own windows as parents, and there are no others.
   BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],
   session,
   ipcMain,
@@ -52,7 +52,7 @@ export const platform: Platform = {
   safeStorage,
   Menu,
   dialog,
-  // It takes only Electron's own images, and there are no others.
+  // Electron takes only its own images, and there are no others.
   Tray: Tray as unknown as Platform['Tray'],
   screen,
   nativeImage,

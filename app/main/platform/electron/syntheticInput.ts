@@ -5,10 +5,10 @@ type Robot = typeof import('robotjs')
 
 export const loadSyntheticInput = (): SyntheticInput => {
   const robot: Robot = createRequire(import.meta.url)('robotjs')
-  // It would sleep after every call.
+  // The library would sleep after every call.
   robot.setMouseDelay(0)
   robot.setKeyboardDelay(0)
-  /** On Windows it goes by the size that all displays had together when it last looked. */
+  /** On Windows the library goes by the size that all displays had together when it last looked. */
   const moveWith = (operation: 'moveMouse' | 'dragMouse') => (x: number, y: number) => {
     robot.updateScreenMetrics()
     robot[operation](x, y)
@@ -21,7 +21,7 @@ export const loadSyntheticInput = (): SyntheticInput => {
   }
 }
 
-/** The library presses the key that a character is on, but not the shift or AltGr that it takes: "?" would be "/". */
+/** The library presses the key that a character is on without the shift or AltGr that it takes: "?" would be "/". */
 export const createKeyTap =
   ({ keyTap, typeString }: Pick<Robot, 'keyTap' | 'typeString'>): SyntheticInput['keyTap'] =>
   (key, modifiers) => {

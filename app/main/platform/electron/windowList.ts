@@ -11,7 +11,7 @@ const ofMacOs: WindowList = {
 type SeenWindow = Pick<Window, 'id' | 'title' | 'appName' | 'pid' | 'x' | 'y' | 'width' | 'height'>
 type PathOfProcess = (processId: number) => string | undefined
 
-/** Leaves out those that cannot be read, such as one that has just closed. */
+/** Leaves out windows that cannot be read, such as one that has just closed. */
 export const describeWindows = (windows: SeenWindow[], pathOfProcess: PathOfProcess) =>
   windows.flatMap((window): SystemWindow[] => {
     try {
@@ -34,10 +34,10 @@ export const describeWindows = (windows: SeenWindow[], pathOfProcess: PathOfProc
   })
 const fileNameOf = (path = '') => win32.basename(path, '.exe')
 
-/** Its name for the task bar, which lies above all windows. */
+/** The class of the task bar, which lies above all windows. */
 const TASK_BAR = 'Shell_TrayWnd'
 
-/** Front to back. What describes the windows of other programs leaves out our own. */
+/** Puts the windows front to back, with our own among them, which the library for other programs' leaves out. */
 export const arrangeWindows = (shown: ShownWindow[], others: SystemWindow[]) =>
   shown.flatMap(({ id, title, className, processId, bounds }): SystemWindow[] => {
     if (processId === process.pid) {

@@ -3,7 +3,7 @@ import type { Rectangle } from '../desktop'
 
 const QUERY_LIMITED_INFORMATION = 0x1000
 const MOST_CHARACTERS = 32_768
-/** With more room it writes nothing. */
+/** Given more room, Windows writes nothing. */
 const LONGEST_CLASS = 256
 
 const kernel = koffi.load('kernel32.dll')
@@ -31,7 +31,7 @@ const getAttribute = composer.func(
 )
 const CLOAKED = 14
 
-/** The program's file, which may be kept from us. */
+/** The file of the program that a process runs. Undefined where it is kept from us. */
 export const pathOfProcess = (processId: number) => {
   const handle: unknown = openProcess(QUERY_LIMITED_INFORMATION, 0, processId)
   if (!handle) return undefined
@@ -50,13 +50,13 @@ export type ShownWindow = {
   bounds: Rectangle
 }
 
-/** The desktop, too, can be in front. Undefined while nothing is, such as during a change of windows. */
+/** The window in front, or the desktop. Undefined while there is none, such as during a change of windows. */
 export const readForegroundWindow = () => {
   const id = Number(getForegroundWindow())
   return id ? readWindow(id) : undefined
 }
 
-/** Front to back, without those on other virtual desktops. */
+/** The windows that can be seen, front to back, without those on other virtual desktops. */
 export const readShownWindows = () => {
   const ids: number[] = []
   const goOn = 1
