@@ -31,3 +31,10 @@ test('requests leave the main process in one place, which knows their dangers', 
   const senders = sources.filter((path) => /\bfetch\(/.test(readFileSync(path, 'utf8')))
   expect(senders).toEqual([join('app/main/platform/webRequest.ts')])
 })
+
+test('only the platform starts other programs', () => {
+  const startsPrograms = /import (?!type)[^']*'node:child_process'/
+  const starters = sources.filter((path) => startsPrograms.test(readFileSync(path, 'utf8')))
+  expect(starters).toContain(join('app/main/platform/commands.ts'))
+  expect(starters.filter((path) => folderOf(path) !== 'platform')).toEqual([])
+})

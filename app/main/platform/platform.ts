@@ -16,8 +16,9 @@ import type { PowerMonitor, PowerSaveBlocker } from './powerMonitor'
 import type { Partitions, SiteWindow, SiteWindowOptions } from './siteWindows'
 
 /**
- * What the program asks of the operating system, in the names and shapes of Electron's own module.
- * It holds no more than is used, and nothing else in the program touches the system's services.
+ * What the program asks of the operating system, in the names and shapes of Electron's own module. It holds no more
+ * than is used. What takes a command of the system instead, such as placing the window of another program, is run by
+ * `commands.ts`.
  */
 export interface Platform {
   app: Application
@@ -41,24 +42,24 @@ export interface Platform {
   globalShortcut: GlobalShortcut
   powerMonitor: PowerMonitor
   powerSaveBlocker: PowerSaveBlocker
-  /** On macOS only. */
+  /** Exists on macOS only. */
   systemPreferences?: SystemPreferences
 
   // What Electron lacks.
   screenshots: Screenshots
   windowList: WindowList
-  /** Fails where there is none. */
+  /** Fails where the library for it is missing. */
   loadSyntheticInput(): SyntheticInput
-  /** None on Linux, where nothing is packaged. */
+  /** Missing on Linux, where nothing is packaged. */
   loadUpdater?(): Promise<Updater>
   /** Tells of a quit for an update before the windows close. On macOS `before-quit` comes after that. */
   autoUpdater?: { on(event: 'before-quit-for-update', listener: () => void): unknown }
-  /** Whether its windows are the program's own. */
+  /** Whether the windows of this process are the program's own. */
   isOwnProcess(processId: number): boolean
 }
 
 export interface Shell {
-  /** Without `activate`, macOS leaves the browser behind. */
+  /** Where `activate` is false, macOS leaves the browser behind the program in front. */
   openExternal(address: string, options?: { activate: boolean }): Promise<void>
   /** Answers an error text, empty when the folder is open. */
   openPath(path: string): Promise<string>
@@ -78,18 +79,18 @@ export interface Application {
   /** One process per data folder: the first one is told of every later start. */
   requestSingleInstanceLock(): boolean
   whenReady(): Promise<void>
-  /** Announces itself, lets the windows close, and ends the process. */
+  /** Announces the end with `before-quit`, lets the windows close, and ends the process. */
   quit(): void
-  /** On macOS: ends the process at once, without a word. */
+  /** Ends the process at once and announces nothing. Asked for on macOS only. */
   exit?(code: number): void
-  /** On Windows and macOS: the program that opens such addresses. */
+  /** The program that opens such addresses. Exists on Windows and macOS. */
   getApplicationInfoForProtocol?(address: string): Promise<{ path: string }>
-  /** On macOS, where a program can be in front without a window. */
+  /** Exists on macOS, where a program can be in front without a window. */
   focus?(options: { steal: boolean }): void
 
   on(event: 'second-instance', listener: () => void): unknown
   on(event: 'activate', listener: () => void): unknown
-  /** Of any window of the program. */
+  /** Comes for each window of the program. */
   on(
     event: 'browser-window-focus',
     listener: (event: unknown, window: BrowserWindow | SiteWindow) => void,
@@ -118,7 +119,7 @@ export type RequestHandler = (event: { sender: WebContents }, argument: unknown)
 /** Encrypts with a key that the system keeps for its user. */
 export interface SafeStorage {
   isEncryptionAvailable(): boolean
-  /** Asked on Linux only. "basic_text" is plain text. */
+  /** Asked on Linux only, where "basic_text" stands for plain text. */
   getSelectedStorageBackend(): string
   encryptString(text: string): Buffer
   decryptString(encrypted: Buffer): string

@@ -26,12 +26,12 @@ const startBrowsers = (platform: string, looks: string[][] = [[]], running: stri
     }))
   })
   const browsers = createBrowsers({
-    listOpenWindows,
+    windows: { listOpenWindows },
+    macApps: { macRunningApps: async () => running },
     assertTurn: () => {},
     exec,
     platform,
     now: clock.now,
-    macRunningApps: async () => running,
     sleep: async (ms) => clock.advance(ms),
   })
   return { ...browsers, commands, listOpenWindows }

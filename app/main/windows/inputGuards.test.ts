@@ -22,8 +22,8 @@ const powerShell = {
 type Options = Partial<Parameters<typeof createInputGuards>[0]> & { front?: ActiveWindow | null }
 const createGuards = ({ front = taskManager, ...options }: Options = {}) =>
   createInputGuards({
-    nativeActiveWindow: async () => front,
-    listOpenWindows: async () => [powerShell],
+    windows: { nativeActiveWindow: async () => front, listOpenWindows: async () => [powerShell] },
+    exec: recordingExec().exec,
     outranks: () => true,
     platform: 'win32',
     ...options,

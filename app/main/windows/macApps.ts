@@ -6,8 +6,8 @@ const RUNNING_APPS =
 const FRONTMOST_APP =
   'tell application "System Events" to get name of first process whose frontmost is true'
 /**
- * The one way that follows an application into its full-screen space. To reopen is what a click in the
- * Dock does: a minimized window comes back, and an application without a window opens one.
+ * To activate an application is the one way to follow it into its full-screen space. To reopen it is what a click in
+ * the Dock does: a minimized window comes back, and an application without a window opens one.
  */
 const ACTIVATE_APP = `on run arguments
   tell application (item 1 of arguments)
@@ -39,12 +39,12 @@ export const createMacApps = ({ assertTurn, exec }: Dependencies) => {
   const macActivateApp = async (appName: string): Promise<CommandResult> => {
     const name = appName.trim()
     if (!name) throw new Error('macActivateApp requires an app name.')
-    // Taken for an option, such a name could be a script.
+    // The command would take such a name for an option, which can hold a script.
     if (name.startsWith('-')) return commandFailure({ message: `"${name}" is no app name.` })
     assertTurn()
     return runScript(ACTIVATE_APP, name)
   }
-  /** Works also where the system refuses the program's own request for the focus. */
+  /** This works also where the system refuses the program's own request for the focus. */
   const macActivateBundle = async (path: string) => {
     if (!path.endsWith('.app')) {
       throw new Error('macActivateBundle requires a .app bundle path.')

@@ -4,7 +4,7 @@ import { matchesExpected } from './foregroundCheck'
  * What comes before typing: nothing, `focusWindow` with the intended application, or `focusForegroundApp`.
  * The keys should reach what is intended.
  */
-export type TypingFocusPlan =
+type TypingFocusPlan =
   { mode: 'keep' | 'named'; intended: string } | { mode: 'foreground'; intended: null }
 type Situation = {
   /** The window in front: its program, or else its title, and whether it is our own. */

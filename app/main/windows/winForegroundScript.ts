@@ -1,6 +1,6 @@
 /**
- * Gives a window the keyboard, too. Windows lets only the program in front do that, which the script gets
- * around by removing the lock's time-out and by joining the input of the window that is in front.
+ * Brings a window to the front together with the keyboard. Windows lets only the program in front do that, which the
+ * script gets around by removing the lock's time-out and by joining the input of the window that is in front.
  */
 export const winForegroundScript = (id: number) => `
 $ErrorActionPreference = 'SilentlyContinue'

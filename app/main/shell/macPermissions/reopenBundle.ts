@@ -1,4 +1,4 @@
-import { spawn } from 'node:child_process'
+import { openProgram } from '../../platform/commands'
 
 /** Waits for the end of a process, the first argument, and opens the application with all others. */
 const SCRIPT = `
@@ -17,5 +17,5 @@ type Restart = { processId: number; bundlePath: string; args: string[] }
  */
 export const reopenBundle = ({ processId, bundlePath, args }: Restart) => {
   const given = ['restart', String(processId), bundlePath, ...args]
-  spawn('/bin/sh', ['-c', SCRIPT, ...given], { detached: true, stdio: 'ignore' }).unref()
+  void openProgram('/bin/sh', ['-c', SCRIPT, ...given])
 }

@@ -1,24 +1,15 @@
-import {
-  type CommandResult,
-  defaultExec,
-  type Exec,
-  powershellArgs,
-  powershellText,
-} from '../platform/commands'
+import type { CommandResult, Exec } from '../platform/commands'
+import { powershellArgs, powershellText } from '../platform/powershell'
 import { holdsWordsOf, isSameApplication } from './foregroundCheck'
 
 /** Windows alone takes over 15 s when it is busy, for PowerShell's start and the list of applications. */
 const LAUNCH_TIMEOUT_MS = 30_000
 
 type LaunchResult = { ok: true } | { ok: false; notFound: boolean; error: string }
-type Dependencies = { assertTurn: () => void; exec?: Exec; platform?: string }
+type Dependencies = { assertTurn: () => void; exec: Exec; platform: string }
 
 /** Starts applications by the names under which the system lists them. */
-export const createAppLauncher = ({
-  assertTurn,
-  exec = defaultExec,
-  platform = process.platform,
-}: Dependencies) => {
+export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) => {
   const launchAppNative = async (appName: string): Promise<LaunchResult> => {
     const name = appName.trim()
     if (!name) throw new Error('launchAppNative requires an app name.')
