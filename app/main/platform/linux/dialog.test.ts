@@ -80,7 +80,11 @@ test('several boxes wait side by side, each with the window that it belongs to',
 
 test('a question that cannot be shown was not agreed to', async () => {
   const options = question('unseen', { cancelId: undefined })
-  expect(await createDialog('missing.js').showMessageBox(options)).toEqual({ response: 2 })
+  expect(await createDialog({ program: 'missing.js' }).showMessageBox(options)).toEqual({
+    response: 2,
+  })
   const plain = { type: 'info', title: 'plain', message: '' } as const
-  expect(await createDialog('missing.js').showMessageBox(plain)).toEqual({ response: 0 })
+  expect(await createDialog({ program: 'missing.js' }).showMessageBox(plain)).toEqual({
+    response: 0,
+  })
 })

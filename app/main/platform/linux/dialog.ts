@@ -2,8 +2,13 @@ import type { BoxParent, Dialog, MessageBoxOptions } from '../menus'
 import { startGtkProgram } from './gtk/gtkProgram'
 import type { Question } from './gtk/messageBox'
 
-/** The program at `path` shows one message box. Where it cannot, the answer is that of a dismissed one. */
-export const createDialog = (path: string): Dialog => ({
+type Dependencies = {
+  /** Path of the program that shows one message box. */
+  program: string
+}
+
+/** Message boxes. One that cannot be shown is answered as if the user had dismissed it. */
+export const createDialog = ({ program }: Dependencies): Dialog => ({
   showMessageBox: async (...given: [BoxParent, MessageBoxOptions] | [MessageBoxOptions]) => {
     const [options, window] = given.length === 2 ? [given[1], given[0]] : given
     // The first button is usually the one that agrees.
@@ -11,7 +16,7 @@ export const createDialog = (path: string): Dialog => ({
     // Some desktops hide a box together with its minimized window.
     const parent = window?.isMinimized() ? 0 : window?.getNativeWindowHandle().readUInt32LE()
     let response = cancelId
-    const box = startGtkProgram<Question, number>(path, (chosen) => {
+    const box = startGtkProgram<Question, number>(program, (chosen) => {
       response = chosen
     })
     box.tell({ ...options, buttons, defaultId, parent })

@@ -12,7 +12,7 @@ import { pngSize } from './pngSize'
 
 const PNG_ADDRESS = 'data:image/png;base64,'
 
-/** A page of text takes half as much to send as with a fast encoding, which saves more time than this one takes. */
+/** Makes a page of text half as long as a fast encoding would, and sending less saves more time than this takes. */
 export const COMPACT = {
   compressionType: CompressionType.Default,
   filterType: FilterType.Adaptive,
@@ -35,7 +35,7 @@ export const nativeImage: ImageService = {
     }
   },
   createFromBitmap: (pixels, { width, height }) => {
-    // The library would end the whole process.
+    // For a wrong number of pixels the library would end the whole process.
     if (pixels.length !== width * height * 4) return EMPTY_IMAGE
     const copy = Buffer.from(pixels)
     swapRedAndBlue(copy)
@@ -43,7 +43,7 @@ export const nativeImage: ImageService = {
   },
 }
 
-/** In place: the library begins each pixel with red, a bitmap with blue. */
+/** Changes the pixels in place: the library begins each one with red, a bitmap with blue. */
 const swapRedAndBlue = (pixels: Uint8Array) => {
   for (let at = 0; at < pixels.length; at += 4) {
     const first = pixels[at] as number
@@ -78,7 +78,7 @@ const createImage = (size: Size, open: () => Transformer): NativeImage => {
     crop: (rectangle) => {
       const { x, y, width, height } = overlap(rectangle, { x: 0, y: 0, ...size })
       const region = createImage({ width, height }, () => open().crop(x, y, width, height))
-      // On its own, since the library crops last, whatever it is asked for after that.
+      // An image of its own, since the library crops last, whatever it is asked for after that.
       return createImage({ width, height }, () => {
         const pixels = region.toBitmap()
         swapRedAndBlue(pixels)

@@ -1,6 +1,6 @@
 import type { Rectangle } from '../desktop'
 
-/** What two rectangles share. It has no width or no height when they lie apart. */
+/** The part that two rectangles share. It has no width or no height when they lie apart. */
 export const overlap = (a: Rectangle, b: Rectangle): Rectangle => {
   const x = Math.max(a.x, b.x)
   const y = Math.max(a.y, b.y)

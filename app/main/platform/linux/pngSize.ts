@@ -1,11 +1,11 @@
 import { crc32 } from 'node:zlib'
 import type { Size } from '../desktop'
 
-/** The signature, and the head of the first chunk, which begins with the size. */
+/** The signature of every PNG, and the head of its first chunk, which begins with the size. */
 const START = Buffer.from('\x89PNG\r\n\x1a\n\0\0\0\rIHDR', 'latin1')
 const NO_SIZE: Size = { width: 0, height: 0 }
 
-/** Without decoding it. No size for what is no PNG, is cut off or damaged. */
+/** Reads the size of a PNG without decoding it. What is no PNG, cut off or damaged has no size. */
 export const pngSize = (png: Buffer): Size => {
   if (!png.subarray(0, START.length).equals(START)) return NO_SIZE
   // Each chunk is its length, four letters, so many bytes, and a checksum.

@@ -18,9 +18,9 @@ export const powerMonitor: PowerMonitor = {
     if (isLocked()) return 'locked'
     return getSystemIdleTime() < idleThresholdSeconds ? 'active' : 'idle'
   },
-  /** Also after the clock was set. */
+  /** Tells of a sleep, but also when the clock was set. */
   on: (_event, listener) => {
-    // The one goes on while the computer sleeps, the other does not.
+    // The first clock goes on while the computer sleeps, the second does not.
     const readDrift = () => Date.now() - performance.now()
     let drift = readDrift()
     setInterval(() => {
@@ -31,7 +31,7 @@ export const powerMonitor: PowerMonitor = {
   },
 }
 
-/** As GNOME and KDE tell the session's keeper. Other desktops say nothing. */
+/** Whether the screen is locked, which GNOME and KDE tell the keeper of sessions. Other desktops say nothing. */
 const isLocked = () =>
   ask(
     '--system',
@@ -42,7 +42,7 @@ const isLocked = () =>
     'string:LockedHint',
   ).includes('true')
 
-/** In GNOME's Wayland session X hears only of what is done in its own windows. Null elsewhere. */
+/** Asks GNOME, in whose Wayland session X hears only of what is done in its own windows. Null elsewhere. */
 const readMutterIdleTime = () => {
   const answer = ask(
     '--session',

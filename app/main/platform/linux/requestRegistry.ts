@@ -9,7 +9,7 @@ export const createRequestRegistry = () => {
     if (handlers.has(channel)) throw new Error(`There is a handler for '${channel}' already`)
     handlers.set(channel, handler)
   }
-  /** Takes and gives the bridge's own text. */
+  /** Takes a page's request and gives the answer, both in the bridge's own text. */
   const answer = async (sender: WebContents, request: string) => {
     const { id, channel, argument } = JSON.parse(request)
     try {

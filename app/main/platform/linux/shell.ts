@@ -3,7 +3,7 @@ import { pathToFileURL } from 'node:url'
 import { defaultExec, openProgram } from '../commands'
 import type { Shell } from '../platform'
 
-/** The bus itself gives up earlier on a file manager that does not answer. */
+/** Longer than the bus itself waits for a file manager that does not answer. */
 const FILE_MANAGER_MS = 30_000
 
 /** Opens things with the programs that the desktop has for them. */

@@ -12,7 +12,7 @@ import { nativeImage } from './nativeImage'
 import { createTrayClass } from './tray'
 
 const PROGRAM = 'dist/trayIcon.js'
-const Tray = createTrayClass(PROGRAM)
+const Tray = createTrayClass({ program: PROGRAM })
 const { buildFromTemplate } = createMenus({ changed: () => {} })
 
 const pathOf = (state: string, size: number) => `app/assets/tray/${state}-${size}.png`

@@ -9,12 +9,17 @@ import type { LinuxMenu } from './menu/menu'
 const FIRST_RETRY_MS = 1000
 const LAST_RETRY_MS = 60_000
 
-/** An icon drawn by the program at `path`, which is started anew when it ends, as it does with the display. */
-const createTray = (image: NativeImage, path: string): Tray => {
+type Dependencies = {
+  /** Path of the program that draws the icon. */
+  program: string
+}
+
+/** The icon's program ends with the display, and is started anew whenever it has ended. */
+const createTray = ({ image, program }: Dependencies & { image: NativeImage }): Tray => {
   const events = new EventEmitter()
   const look: TrayOrder = { pictures: picturesOf(image) }
   let menu: LinuxMenu | undefined
-  /** The last one that was opened: it may be replaced before the user has chosen. */
+  /** The menu that was opened last, which may be replaced before the user has chosen. */
   let openMenu: LinuxMenu | undefined
   let isShown = false
   let isDestroyed = false
@@ -34,14 +39,14 @@ const createTray = (image: NativeImage, path: string): Tray => {
     }
   }
   const start = () => {
-    const program = startGtkProgram<TrayOrder, TrayEvent>(path, receive)
-    program.tell(look)
-    program.ended.then(() => {
+    const started = startGtkProgram<TrayOrder, TrayEvent>(program, receive)
+    started.tell(look)
+    started.ended.then(() => {
       isShown = false
       setTimeout(startAgain, retryMs).unref()
       retryMs = Math.min(retryMs * 2, LAST_RETRY_MS)
     })
-    return program
+    return started
   }
   const startAgain = () => {
     if (!isDestroyed) icon = start()
@@ -67,10 +72,10 @@ const createTray = (image: NativeImage, path: string): Tray => {
   }
 }
 
-/** Electron's are made with `new`. */
-export const createTrayClass = (path: string) => {
+/** Electron's tray icons are made with `new`. */
+export const createTrayClass = ({ program }: Dependencies) => {
   function Tray(image: NativeImage) {
-    return createTray(image, path)
+    return createTray({ image, program })
   }
   return Tray as unknown as Platform['Tray']
 }

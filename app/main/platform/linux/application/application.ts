@@ -9,7 +9,7 @@ const END_SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'] as const
 
 type Dependencies = {
   root: string
-  /** Fails with a sentence for the user. */
+  /** Fails with a sentence for the user when there is no display. */
   openDisplay: () => Promise<unknown>
   /** Answers whether every window has closed. */
   closeWindows: () => Promise<boolean>
@@ -35,7 +35,7 @@ export const createApplication = ({ root, openDisplay, closeWindows }: Dependenc
   }
   for (const signal of END_SIGNALS) process.on(signal, quit)
 
-  /** Without a window the program is of no use. */
+  /** Ends the program, which is of no use without a window. */
   const giveUp = ({ message }: Error) => {
     console.error(message)
     process.exitCode = 1

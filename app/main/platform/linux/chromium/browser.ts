@@ -20,9 +20,9 @@ const SWITCHES = [
 
 /** The browser of the program's own pages. It comes with the first of its windows, and leaves nothing behind. */
 export const startBrowser = (moreSwitches: string[]) => {
-  const folder = createBrowserFolder((profile) =>
-    writePreferences(profile, { printing: { enabled: false } }),
-  )
+  const folder = createBrowserFolder({
+    fill: (profile) => writePreferences(profile, { printing: { enabled: false } }),
+  })
   const browser = startChromium({
     profile: folder,
     folder,

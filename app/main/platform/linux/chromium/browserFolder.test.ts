@@ -7,7 +7,7 @@ import { waitUntil } from '../../../../testing/waitUntil'
 import { browserUser, createBrowserFolder, removeBrowserFolder } from './browserFolder'
 
 const folderFor = (places: string[]) => {
-  const folder = createBrowserFolder(undefined, places)
+  const folder = createBrowserFolder({ places })
   onTestFinished(() => removeBrowserFolder(folder))
   return dirname(folder)
 }

@@ -17,27 +17,32 @@ export const giveToBrowser = (...paths: string[]) => {
 const LONGEST_SOCKET_PATH = 107
 const SOCKET = 'org.chromium.Chromium.XXXXXX/SingletonSocket'
 
-/** With the process that has to remove it. */
+/** Names the process that has to remove the folder. */
 const PREFIX = `velmolink-browser-${process.pid}-`
 const BROWSER_FOLDER = /^velmolink-browser-(\d+)-\w{6}$/
 
 type Fill = (folder: string) => void
+type Options = { fill?: Fill; places?: string[] }
 
-/** For what a browser writes while it runs, in the first of the given places that takes it. */
-export const createBrowserFolder = (fill: Fill = () => {}, places = usualPlaces()): string => {
+/** Makes the folder for what a browser writes while it runs, in the first place that takes it. */
+export const createBrowserFolder = ({
+  fill = () => {},
+  places = usualPlaces(),
+}: Options = {}): string => {
   const [place = '/tmp', ...others] = places
   try {
     return createIn(place, fill)
   } catch (error) {
-    if (others.length > 0) return createBrowserFolder(fill, others)
+    if (others.length > 0) return createBrowserFolder({ fill, places: others })
     throw new Error(`VelmoLink cannot write its temporary files: ${(error as Error).message}`)
   }
 }
 
 const usualPlaces = () => {
   // In memory, so that a full disk does not matter, and gone when the user logs out. It is for this user alone.
-  const ofSession = browserUser ? '' : process.env.XDG_RUNTIME_DIR
-  return [ofSession, tmpdir(), '/tmp'].filter(Boolean)
+  const folderOfSession = process.env.XDG_RUNTIME_DIR
+  const others = [tmpdir(), '/tmp']
+  return folderOfSession && !browserUser ? [folderOfSession, ...others] : others
 }
 
 const createIn = (place: string, fill: Fill) => {
@@ -48,7 +53,7 @@ const createIn = (place: string, fill: Fill) => {
   try {
     fill(folder)
     giveToBrowser(folder)
-    // Some folder above it may be for root alone.
+    // A folder above this one may be for root alone.
     const isReached = !browserUser || spawnSync('test', ['-w', folder], browserUser).status === 0
     if (!isReached) throw new Error(`out of the browser's reach: ${place}`)
   } catch (error) {
@@ -64,7 +69,7 @@ const removeAbandoned = async (place: string) => {
   for (const name of await readdir(place)) {
     const [, owner] = BROWSER_FOLDER.exec(name) ?? []
     if (!owner || isRunning(Number(owner))) continue
-    // It may be another user's.
+    // The folder may be another user's.
     await rm(join(place, name), { recursive: true, force: true }).catch(() => {})
   }
 }

@@ -38,23 +38,23 @@ const SWITCHES = [
   // In a container /dev/shm can be too small.
   '--disable-dev-shm-usage',
 ]
-/** For `--remote-debugging-pipe`. A browser ends with its pipe, and so with the main process. */
+/** The last two are for `--remote-debugging-pipe`. A browser ends with them, and so with the main process. */
 const PIPE_TO_BROWSER: ('ignore' | 'pipe')[] = ['ignore', 'ignore', 'ignore', 'pipe', 'pipe']
 const ERRORS = 2
-/** What it complains of without being ended by it: a missing message bus, and details of its crash reports. */
+/** Chromium complains of a missing message bus and of its crash reports, and neither has ever ended it. */
 const CHATTER = /:ERROR:(dbus|third_party)\//
 const LAST_WORDS_MS = 500
 
 type Options = {
-  /** What it remembers lies here. */
+  /** Where the browser keeps what it remembers. */
   profile: string
-  /** For the files that nobody needs once it has ended. It goes then. */
+  /** Holds the files that nobody needs after the browser's end, and goes with it. */
   folder: string
   switches: string[]
-  /** Those that only the browser itself gets, and no process that hands it a window. */
+  /** Switches for the browser itself, but not for the processes that hand it a window. */
   moreSwitches?: string[]
   env?: NodeJS.ProcessEnv
-  /** Whether it starts with its first window, which then comes sooner. */
+  /** Whether the browser starts with its first window, which then comes sooner. */
   hasFirstWindow: boolean
 }
 export type Browser = ReturnType<typeof startChromium>
@@ -83,25 +83,28 @@ export const startChromium = (given: Options) => {
   const [, , errors, toBrowser, fromBrowser] = chromium.stdio
   const getLastWords = listenToErrors(errors as Readable)
 
-  /** With all the processes that it has started itself. */
+  /** Ends the browser together with all processes that it has started itself. */
   const kill = () => {
     try {
       process.kill(-(chromium.pid as number), 'SIGKILL')
     } catch {
-      // It has ended already.
+      // The browser has ended already.
     }
   }
   const ended = new Promise<ProcessGone>((resolve) => {
     chromium.on('error', () => resolve({ reason: 'launch-failed', exitCode: 1 }))
     chromium.on('exit', async (exitCode) => {
       kill()
-      // Its last words can still be on their way. One of its processes may outlive it and never let go of them.
+      // Its last words can still be on their way. One of its processes may outlive it and keep their pipe open.
       await Promise.race([once(chromium, 'close'), sleep(LAST_WORDS_MS)])
       resolve({ reason: exitReason(exitCode), exitCode: exitCode ?? 1 })
     })
   }).finally(() => removeBrowserFolder(folder))
 
-  const devTools = createDevTools(toBrowser as Writable, fromBrowser as Readable)
+  const devTools = createDevTools({
+    toBrowser: toBrowser as Writable,
+    fromBrowser: fromBrowser as Readable,
+  })
   const pages = createPages(devTools)
   const askForPage = (number: number) => ({ number, page: pages.waitFor(number) })
   let first = firstWindow && askForPage(firstWindow)
@@ -137,17 +140,17 @@ const handOver = (switches: string[], options: SpawnOptions) =>
     timeout: 10_000,
   }).on('error', () => {})
 
-/** Gives the last line that may say why the browser ended. */
+/** Answers a function that gives the last line which may say why the browser ended. */
 const listenToErrors = (errors: Readable) => {
   let lastWords = ''
   createInterface({ input: errors }).on('line', (line) => {
-    // Without the process, the time and the place in the source.
+    // The head of a line has the process, the time and the place in the source.
     if (!CHATTER.test(line)) lastWords = line.replace(/^\[.*?\] /, '')
   })
   return () => lastWords
 }
 
-/** Without a code it was ended by a signal. */
+/** A browser without an exit code was ended by a signal. */
 const exitReason = (exitCode: number | null) => {
   if (exitCode === null) return 'killed'
   return exitCode === 0 ? 'clean-exit' : 'abnormal-exit'

@@ -14,7 +14,7 @@ test('an error in the handling of one message is not hidden, and costs no other 
   })
 
   const fromBrowser = new PassThrough()
-  const { browser } = createDevTools(new PassThrough(), fromBrowser)
+  const { browser } = createDevTools({ toBrowser: new PassThrough(), fromBrowser })
   const heard: string[] = []
   browser.on('Target.targetDestroyed', ({ targetId }) => {
     heard.push(targetId)

@@ -9,16 +9,16 @@ const RETRY_MS = 1000
 const MOST_RETRIES = 10
 
 type Dependencies = {
-  /** Chromium's, besides those that it always gets. */
+  /** Switches of Chromium besides those that it always gets. */
   switches: string[]
   browserGone: (details: ProcessGone) => void
-  /** Told of each new display, too. */
+  /** Called for each new display, too. */
   screenChanged: () => void
-  /** No window will come. The reason is a sentence for the user. */
+  /** Called when no window will come. The reason is a sentence for the user. */
   giveUp: (reason: Error) => void
 }
 
-/** Opens windows: on the present browser, or on a new one when that or its display has gone. */
+/** Opens windows on the present browser, or on a new one when that or its display has gone. */
 export const createDisplaySessions = ({
   switches,
   browserGone,

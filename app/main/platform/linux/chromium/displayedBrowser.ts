@@ -6,11 +6,11 @@ import type { Browser } from './chromium'
 export type DisplayedBrowser = Awaited<ReturnType<typeof startDisplayedBrowser>>
 export type OpenWindow = Awaited<ReturnType<DisplayedBrowser['openWindow']>>
 
-/** A browser and the display that it draws on: one does not outlive the other. */
+/** Starts a browser together with the display that it draws on: one does not outlive the other. */
 export const startDisplayedBrowser = async (startBrowser: () => Browser & { end: () => void }) => {
   const xServer = await connectToXServer()
   const browser = startBrowser()
-  const newWindows = catchNewWindows(xServer, browser.windowClass)
+  const newWindows = catchNewWindows({ xServer, windowClass: browser.windowClass })
   const { wasMousePressed } = watchMousePresses(xServer)
   const ended = browser.ended.finally(() => xServer.X.terminate())
 
@@ -27,8 +27,8 @@ export const startDisplayedBrowser = async (startBrowser: () => Browser & { end:
     const openPage = await untilEnded(page)
     return {
       page: openPage,
-      /** Comes later than the page, which can load meanwhile. */
-      native: untilEnded(newWindows.window(number)),
+      /** The window comes later than its page, which can load meanwhile. */
+      native: untilEnded(newWindows.waitFor(number)),
       ended: Promise.race([openPage.closed, ended]),
       wasMousePressed,
     }

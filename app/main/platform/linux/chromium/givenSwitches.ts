@@ -1,8 +1,8 @@
 const PORT = '--remote-debugging-port'
 
-/** Those of Chromium's switches that can be given to the program. Others would take away what protects its pages. */
+/** Chromium's switches that the program takes on its command line. Others would take away what protects its pages. */
 const ALLOWED = [
-  // For its tests.
+  // For the program's tests.
   PORT,
   // For a graphics driver that leaves the window empty.
   '--disable-gpu',
@@ -12,6 +12,6 @@ const ALLOWED = [
 export const givenSwitches = (programArguments: string[]) =>
   programArguments.filter((argument) => ALLOWED.includes(argument.replace(/=.*/, '')))
 
-/** The same without the port, which only one browser can have. */
+/** Leaves out the port, which only one browser can have. */
 export const sharedSwitches = (switches: string[]) =>
   switches.filter((name) => !name.startsWith(PORT))

@@ -6,11 +6,11 @@ import type { createDevTools, Session } from './devTools'
 export type Page = {
   session: Session
   mainFrame: string
-  /** Its process may end more than once, for it can load again. */
+  /** A page can crash more than once, since it can load again. */
   onCrash: (listener: (details: ProcessGone) => void) => void
-  /** Settles when it is closed, but not when its browser ends. */
+  /** Settles when the page is closed, but not when its browser ends. */
   closed: Promise<void>
-  /** Asks nobody. */
+  /** Closes the page without asking it. */
   close: () => void
   openDevTools: () => void
   toggleDevTools: () => void
@@ -18,14 +18,14 @@ export type Page = {
   onFrame: (install: (frame: Session) => void) => void
 }
 
-/** What is new waits until it is released. */
+/** Every new page and frame waits until it is released. */
 const ATTACH_AT_ONCE = { autoAttach: true, waitForDebuggerOnStart: true, flatten: true }
 
 /** The pages of a browser. Those that nobody has asked for are closed. */
 export const createPages = ({ browser, createSession }: ReturnType<typeof createDevTools>) => {
   const awaited = new Map<number | undefined, (page: Page) => void>()
 
-  /** What happens to each page, by its target. */
+  /** Emits what happens to each page, by its target. */
   const lives = new Map<string, EventEmitter>()
   browser.on('Target.targetCrashed', ({ targetId, status, errorCode }) =>
     lives.get(targetId)?.emit('crash', pageGone(status, errorCode)),
@@ -54,7 +54,7 @@ export const createPages = ({ browser, createSession }: ReturnType<typeof create
     }
     return {
       session,
-      // A page's target is called after it.
+      // A page's target has the name of its main frame.
       mainFrame: targetId,
       onCrash: (listener) => life.on('crash', listener),
       closed: new Promise((resolve) => life.once('closed', resolve)),
@@ -81,13 +81,13 @@ export const createPages = ({ browser, createSession }: ReturnType<typeof create
   browser.tell('Target.setDiscoverTargets', { discover: true })
 
   return {
-    /** To be asked before the page can come. */
+    /** To be called before the page can come. */
     waitFor: (windowNumber: number) =>
       new Promise<Page>((resolve) => awaited.set(windowNumber, resolve)),
   }
 }
 
-/** A page killed with signal 9 was killed by the kernel, short of memory. Chromium cannot tell. */
+/** Chromium cannot tell that memory ran short: the kernel then kills a page with signal 9. */
 const pageGone = (status: string, exitCode: number): ProcessGone => ({
   reason: status === 'killed' && exitCode === 9 ? 'oom' : status,
   exitCode,

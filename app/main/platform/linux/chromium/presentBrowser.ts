@@ -3,7 +3,7 @@ import type { DisplayedBrowser } from './displayedBrowser'
 
 type Dependencies = {
   start: () => Promise<DisplayedBrowser>
-  /** Not told of one that was ended here. */
+  /** Not called for a browser that was ended here. */
   browserGone: (details: ProcessGone) => void
 }
 
@@ -32,7 +32,7 @@ export const createPresentBrowser = ({ start, browserGone }: Dependencies) => {
   const end = async () => {
     const last = present
     present = undefined
-    // One that fails to start has nothing to end.
+    // A browser that failed to start has nothing to end.
     const browser = await last?.catch(() => undefined)
     browser?.end()
     await browser?.ended

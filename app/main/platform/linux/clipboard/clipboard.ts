@@ -10,7 +10,7 @@ const TIMEOUT_MS = 5000
 const createPlace = (name: 'clipboard' | 'primary') => {
   const place = ['-selection', name]
 
-  /** Empty when there is nothing of that kind. Whoever takes a failure for that would lose what the user copied. */
+  /** Empty when nothing of that kind is there. Whoever took a failure for that would lose what the user copied. */
   const read = async (kind: string) => {
     const { ok, error, stdout } = await defaultExec('xclip', [...place, '-out', '-target', kind])
     if (ok) return stdout
@@ -24,13 +24,13 @@ const createPlace = (name: 'clipboard' | 'primary') => {
       return kinds === '' || kinds.includes('STRING') ? read('UTF8_STRING') : ''
     },
     writeText: async (text: string) => {
-      // It stays behind to hand the text out: with any pipe it got, and also after Ctrl+C in our terminal.
+      // The program stays behind to hand the text out. It would keep our pipes, and end with Ctrl+C in our terminal.
       const xclip = spawn('xclip', [...place, '-in'], {
         stdio: ['pipe', 'ignore', 'ignore'],
         detached: true,
         timeout: TIMEOUT_MS,
       })
-      // When it ends early, its exit code says so.
+      // The exit code tells of a program that ends early.
       xclip.stdin.on('error', () => {})
       xclip.stdin.end(text)
       const [failure] = await once(xclip, 'exit').catch((error) => [error])
@@ -39,11 +39,11 @@ const createPlace = (name: 'clipboard' | 'primary') => {
   }
 }
 
-/** What was copied. */
+/** Holds what was copied. */
 export const clipboard: Clipboard = {
   ...createPlace('clipboard'),
   writeConcealedText: (text) => offerConcealedText(text, ['CLIPBOARD']),
   nextRead,
 }
-/** What was selected last, in whichever program. */
+/** Holds what was selected last, in whichever program. */
 export const selection = createPlace('primary')

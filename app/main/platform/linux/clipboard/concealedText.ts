@@ -21,7 +21,7 @@ const REPLACE = 0
 const APPEND = 2
 
 let onRead = () => {}
-/** Settles when a program next gets such a text. */
+/** Settles when a program next gets a concealed text. */
 export const nextRead = () =>
   new Promise<void>((resolve) => {
     onRead = resolve
@@ -31,12 +31,12 @@ type Atoms = Awaited<ReturnType<typeof askAtoms<(typeof ATOMS)[number]>>>
 type Content = { type: number } & ({ format: 8; data: Buffer } | { format: 32; data: number[] })
 
 /**
- * Puts a text on the clipboard, and perhaps where a selected text is, that histories of them leave out. It is there
- * until another program puts something else on the clipboard, or until this one ends.
+ * Puts a text into the clipboard, and perhaps into the place of selected texts, that clipboard histories leave out. It
+ * is there until another program puts something else into the clipboard, or until this one ends.
  */
 export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'PRIMARY')[]) => {
   const { X, root } = await connect()
-  // Later errors are of no account: a program may ask for the text and end before it comes.
+  // Errors that come later do not matter: a program may ask for the text and end before it comes.
   const lost = new Promise<never>((_, reject) => {
     const fail = () => reject(new Error('the display has gone'))
     X.on('end', fail)
@@ -72,7 +72,7 @@ export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'P
   }
 }
 
-/** The server's time, which it tells with each change of a property. */
+/** Asks the server for its time, which it tells with each change of a property. */
 const askTime = (X: XClient, window: number, atoms: Atoms) =>
   new Promise<number>((resolve) => {
     X.on('event', ({ name, time = 0 }: XEvent) => {
@@ -82,7 +82,7 @@ const askTime = (X: XClient, window: number, atoms: Atoms) =>
     X.ChangeProperty(REPLACE, window, atoms.TIMESTAMP, atoms.INTEGER, 32, [])
   })
 
-/** What the text can be had as. */
+/** All that programs can have the text as. */
 const contentsOf = (text: string, time: number, atoms: Atoms) => {
   const utf8 = (type: number, content = text): Content => ({
     type,
@@ -108,10 +108,10 @@ const contentsOf = (text: string, time: number, atoms: Atoms) => {
 
 type Request = Extract<SelectionEvent, { name: 'SelectionRequest' }>
 
-/** Without a content it is a refusal. */
+/** An answer without a content is a refusal. */
 const answer = (X: XClient, request: Request, content: Content | undefined) => {
   const { requestor, selection, target, time } = request
-  // Very old programs name none.
+  // Very old programs name no property.
   const property = request.property || target
   if (content) write(X, requestor, property, content)
   const notice = { requestor, selection, target, time, property: content ? property : 0 }

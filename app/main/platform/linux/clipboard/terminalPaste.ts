@@ -6,9 +6,8 @@ import { clipboard, selection } from './clipboard'
 import { offerConcealedText } from './concealedText'
 
 /**
- * A clipboard and keys with which Control and "v" paste into terminals too. There the chord is for the program that
- * runs in them, and Shift+Insert pastes what is selected. No other program may lose its selection to the agent's
- * text, which is to replace what is selected there.
+ * Lets Control and "v" paste into terminals, too. There the chord is for the program that runs in them, and Shift+Insert
+ * pastes what is selected. In other programs the selection stays as it is, since the agent's text is to replace it.
  */
 export const createTerminalPaste = () => {
   /** What the user had selected, from a paste into a terminal until it is given back. */
@@ -17,7 +16,7 @@ export const createTerminalPaste = () => {
   const giveSelectionBack = async () => {
     const ended = lease
     lease = undefined
-    // Anything else was selected since then.
+    // Any other text was selected since then, and stays.
     if (ended && (await readSelection()) === ended.pasted) await selection.writeText(ended.original)
   }
   const clipboardForTerminals: Clipboard = {
@@ -48,7 +47,7 @@ export const createTerminalPaste = () => {
   return { clipboard: clipboardForTerminals, loadSyntheticInput: loadInputForTerminals }
 }
 
-/** What was selected is worth less than the paste, which a program that hangs would stop. */
+/** A program that hangs must not keep the agent from pasting, so its selection counts as empty. */
 const readSelection = () => selection.readText().catch(() => '')
 
 /** Whether the program in front has started another one in a terminal, and not in the one that it runs in itself. */

@@ -25,9 +25,9 @@ const connectSignal = gobject.func(
   'ulong g_signal_connect_data(void*, const char*, SignalListener*, intptr_t, void*, int)',
 )
 
-/** Once, before anything else of GTK is used. */
+/** To be called once, before anything else of GTK is used. */
 export const startGtk = () => {
-  // In a Wayland session too: it has no tray, and all windows of the program go through X11.
+  // X11 also in a Wayland session, which has no tray: all windows of the program go through it.
   process.env.GDK_BACKEND = 'x11'
   // The names under which docks and task bars group and list all windows of the program.
   setProgramName('velmolink')
@@ -35,7 +35,7 @@ export const startGtk = () => {
   setProgramClass('VelmoLink')
 }
 
-/** What the signal tells comes as whole numbers, followed by the number given here. */
+/** The listener gets what the signal tells as whole numbers, followed by the number given here. */
 export const connect = (object: unknown, signal: string, listener: SignalListener, number = 0) =>
   connectSignal(object, signal, listener, number, null, 0)
 
@@ -45,7 +45,7 @@ export const createListener = (listen: (object: unknown, first: number, second: 
 
 export const tellMain = (message: unknown) => writeSync(OUTPUT, `${JSON.stringify(message)}\n`)
 
-/** Goes on until the main process has ended. Node's own events wait for as long. */
+/** Returns only when the main process has ended. Node's own events wait for as long. */
 export const listenToMain = <Message>(receive: (message: Message) => void) => {
   let rest = Buffer.alloc(0)
   const read = () => {

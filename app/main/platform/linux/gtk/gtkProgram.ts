@@ -3,18 +3,18 @@ import { createInterface } from 'node:readline'
 
 const running = new Set<number | undefined>()
 
-/** Whether the process is one of them: their windows are the program's own. */
+/** Whether a process is one of these programs, whose windows are the program's own. */
 export const isGtkProgram = (processId: number) => running.has(processId)
 
 /**
- * Starts one of the programs here, which draw with GTK and end with this process. Its own end settles
- * `ended`, whether it has answered, crashed or found no GTK.
+ * Starts a program that draws with GTK and ends with this process. `ended` settles with its end, whether it has
+ * answered, crashed or found no GTK.
  */
 export const startGtkProgram = <Order, Event>(path: string, receive: (event: Event) => void) => {
   const program = spawn(process.execPath, [path], { stdio: ['pipe', 'pipe', 'ignore'] })
   running.add(program.pid)
   program.on('exit', () => running.delete(program.pid))
-  // One that has just gone misses nothing.
+  // A program that has just gone misses nothing.
   program.stdin.on('error', () => {})
   createInterface(program.stdout).on('line', (line) => receive(JSON.parse(line)))
   return {

@@ -1,4 +1,4 @@
-/** One message box, in a process of its own that ends with the answer. */
+/** Shows one message box, in a process of its own that ends with the answer. */
 import koffi from 'koffi'
 import type { MessageBoxOptions } from '../../menus'
 import { connect, createListener, listenToMain, startGtk, tellMain } from './gtk'
@@ -32,7 +32,7 @@ const MARGIN = 16
 const TYPES = ['info', 'warning', 'question', 'error']
 const MODAL = 1
 const NO_BUTTONS = 0
-/** Otherwise the texts would be read as formats. */
+/** Said before a text, which would otherwise be read as a format. */
 const TEXT = ['%s', 'const char*'] as const
 
 const show = ({ type, title, message, detail, buttons, defaultId, parent }: Question) => {
@@ -42,7 +42,7 @@ const show = ({ type, title, message, detail, buttons, defaultId, parent }: Ques
   setTitle(box, title)
   if (detail) setDetail(box, ...TEXT, detail)
   for (const [id, label] of buttons.entries()) {
-    // A single one would underline the next letter.
+    // A single underscore would underline the next letter.
     addButton(box, label.replaceAll('_', '__'), id)
   }
   setDefault(box, defaultId)
@@ -53,7 +53,7 @@ const show = ({ type, title, message, detail, buttons, defaultId, parent }: Ques
   present(box)
 }
 
-/** Dismissed, it gives a number below 0. */
+/** A box that is dismissed gives a number below 0. */
 const answered = createListener((_box, id) => {
   if (id >= 0) tellMain(id)
   process.exit()

@@ -16,7 +16,7 @@ const destroy = gtk.func('void gtk_widget_destroy(void*)')
 const popUp = gtk.func('void gtk_menu_popup(void*, void*, void*, void*, void*, int, int)')
 const besideIcon: unknown = gtk.symbol('gtk_status_icon_position_menu')
 
-/** Of the mouse. GTK wants to know for which press a menu opens. */
+/** A press of a mouse button. GTK wants to know for which one a menu opens. */
 export type Press = { button: number; time: number }
 
 /** The menu of an icon. Labels are plain text, and of what is chosen only the line's number is told. */

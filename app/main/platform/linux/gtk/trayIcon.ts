@@ -1,4 +1,4 @@
-/** The icon in the tray and its menu, in a process of their own: GTK ends its process with the display. */
+/** Shows the icon in the tray and its menu, in a process of their own: GTK ends its process with the display. */
 import koffi from 'koffi'
 import type { MenuLine } from '../menu/menu'
 import { connect, createListener, listenToMain, startGtk, tellMain } from './gtk'
@@ -37,7 +37,7 @@ const COLOURS = { space: 0, hasAlpha: 1, bits: 8 }
 /** GTK scales what it is given to the nearest of these. */
 const DRAWN_SIZES = [16, 24, 32, 48]
 
-// Pixels of the screen, or a display of twice the usual density would get a coarse picture.
+// GTK is to count pixels of the screen, or a display of twice the usual density would get a coarse picture.
 process.env.GDK_SCALE = '1'
 startGtk()
 const icon: unknown = createIcon()

@@ -1,7 +1,9 @@
 /**
- * What the bridge finds under the name "electron" in a page of Chromium. Only text crosses the border:
- * one function takes it out, the other brings it in, and the page's own scripts never see the first.
+ * What the bridge finds under the name "electron" in a page of Chromium. Only text crosses the border between the page
+ * and the main process: one function takes it out, the other brings it in, and the page's own scripts never see the
+ * first.
  */
+
 type Listener = (event: object, payload: unknown) => void
 type Answer = { id: number; value?: unknown; error?: string }
 type Push = { channel: string; payload?: unknown }
@@ -32,7 +34,7 @@ export const ipcRenderer = {
 }
 export const contextBridge = {
   exposeInMainWorld: (name: string, value: object) => {
-    // As in Electron, frames get none.
+    // Frames get no bridge, as in Electron.
     if (self !== top) return
     Object.defineProperty(globalThis, name, { value: Object.freeze(value), enumerable: true })
   },

@@ -4,7 +4,7 @@ type Border = { openOutside?: (address: string) => void }
 
 const MIDDLE = 1
 const RIGHT = 2
-/** Others are those of mail programs and the like. */
+/** All other protocols belong to mail programs and the like. */
 const BROWSERS_OWN = /^(https?|data|blob|javascript):$/
 
 const MODIFIER = /^(Control|Alt|AltGraph|Shift|Meta)$/
@@ -44,13 +44,13 @@ export const hideBrowser = () => {
 
 export const refuse = (event: Event) => event.preventDefault()
 
-/** The names of frames are targets, too. */
+/** Whether the target of a link is a new window. The names of frames are targets, too. */
 const opensWindow = (target: string) =>
   target !== '' &&
   !/^_(self|parent|top)$/i.test(target) &&
   !document.querySelector(`iframe[name="${CSS.escape(target)}"]`)
 
-/** Where nothing takes it, a file or an address would open in a window of the browser. */
+/** What is dropped where nothing takes it, a file or an address, would open in a window of the browser. */
 const refuseDrop = (event: DragEvent) => {
   const { dataTransfer, target, defaultPrevented } = event
   const takesText =
@@ -70,7 +70,7 @@ const refuseShortcut = (event: KeyboardEvent) => {
   if (isShortcut && !isEditing && !MODIFIER.test(key)) refuse(event)
 }
 
-/** The browser would zoom the page and say so. */
+/** With Ctrl and the wheel, the browser would zoom the page and say so. */
 const refuseZoom = (event: WheelEvent) => {
   if (event.ctrlKey) refuse(event)
 }

@@ -3,10 +3,10 @@ import { hideBrowser, refuse } from './hideBrowser'
 /** Runs in every page of the program before its own scripts. */
 hideBrowser()
 
-// The shell decides about each close, and only a page that objects makes Chromium ask.
+// The main process decides about each close, and only a page that objects makes Chromium ask.
 if (self === top) addEventListener('beforeunload', refuse)
 
-// The page stays. This also catches addresses such as "mailto:", for which a program would start.
+// The page stays where it is. This also catches addresses such as "mailto:", for which a program would start.
 navigation.addEventListener('navigate', (event) => {
   if (!event.destination.sameDocument) refuse(event)
 })

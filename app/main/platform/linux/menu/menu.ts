@@ -6,7 +6,7 @@ export type MenuLine = Pick<
   MenuItemOptions,
   'label' | 'accelerator' | 'registerAccelerator' | 'type'
 > & {
-  /** No other line has it, in whatever menu. */
+  /** Unique among the lines of all menus. */
   number: number
   enabled: boolean
   checked: boolean
@@ -16,7 +16,7 @@ export type LinuxMenu = ReturnType<typeof buildMenu>
 
 let lastNumber = 0
 
-/** What is written to one of its items calls `changed`. */
+/** Builds a menu that calls `changed` whenever something is written to one of its items. */
 const buildMenu = (template: MenuItemOptions[], changed: () => void) => {
   const itemsById = new Map<string, MenuItem>()
   const commands = new Map<number, (window?: MenuWindow) => void>()
@@ -51,7 +51,7 @@ const buildMenu = (template: MenuItemOptions[], changed: () => void) => {
     return line
   }
   return {
-    /** As they are now. */
+    /** The lines are always as they are now. */
     lines: template.map(build),
     getMenuItemById: (id: string) => itemsById.get(id) ?? null,
     /** Does nothing for a line that is disabled or not there. Standard items need the window. */

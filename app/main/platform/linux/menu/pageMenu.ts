@@ -1,5 +1,5 @@
 import type { Session } from '../chromium/devTools'
-import type { Run } from '../page/pageScripts'
+import type { PageScript, Run } from '../page/pageScripts'
 import type { MenuMessage } from './injected/menuScript'
 import type { LinuxMenu } from './menu'
 import type { EditCommand, MenuWindow } from './standardItems'
@@ -7,16 +7,24 @@ import type { EditCommand, MenuWindow } from './standardItems'
 /** Ample time for a message from the page. */
 const ON_THE_WAY_MS = 50
 
-type Options = {
+type Dependencies = {
   session: Session
+  /** Path of the script that draws the menu. */
+  path: string
   getMenu: () => LinuxMenu | null
   wasMousePressed: (withinMs: number) => boolean
   window: Omit<MenuWindow, 'edit'>
 }
 
 /** The main process's end of the application menu that a page draws. */
-export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Options) => {
-  /** Reaches the script that draws it, a new one for each load of the page. */
+export const createPageMenu = ({
+  session,
+  path,
+  getMenu,
+  wasMousePressed,
+  window,
+}: Dependencies) => {
+  /** Reaches the script in the page, which is a new one after each load. */
   let run: Run = () => {}
   let isOpen = false
 
@@ -35,8 +43,9 @@ export const createPageMenu = ({ session, getMenu, wasMousePressed, window }: Op
       show()
     } else if ('isOpen' in message) isOpen = message.isOpen
     else if ('chosen' in message) getMenu()?.choose(message.chosen, { ...window, edit })
-    // With the mouse, Alt moves the window or the like.
+    // Alt with the mouse is for the window manager, which moves the window or the like.
     else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) run('toggleMenu()')
   }
-  return { show, receive, isOpen: () => isOpen }
+  const script: PageScript = { path, gives: 'toMenu', receive, world: 'menu' }
+  return { script, show, isOpen: () => isOpen }
 }

@@ -4,7 +4,7 @@ import type { ZoomChange } from '../page/zoom'
 /** What the standard items act on: the window in which one was chosen. */
 export type MenuWindow = {
   close(): unknown
-  /** In the field that has the focus. */
+  /** Acts on the field that has the focus. */
   edit(command: EditCommand): void
   zoom(change: ZoomChange): void
   toggleDevTools(): void
@@ -27,7 +27,7 @@ const zoom = (change: ZoomChange, label: string, accelerator: string): StandardI
   accelerator,
   act: (window) => window.zoom(change),
 })
-/** Those of macOS alone are missing. */
+/** What the standard items of menus do. Those that only macOS has are missing. */
 export const STANDARD_ITEMS: Partial<Record<MenuRole, StandardItem>> = {
   close: { label: 'Close', accelerator: 'CmdOrCtrl+W', act: (window) => window.close() },
   undo: edit('undo', 'Undo', 'CmdOrCtrl+Z'),

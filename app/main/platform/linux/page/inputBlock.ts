@@ -2,7 +2,7 @@ import type { OpenWindow } from '../chromium/displayedBrowser'
 
 type View = Pick<OpenWindow, 'page' | 'native'>
 
-/** Keeps keys and mouse from a window's page for as long as others want to be answered first. */
+/** Keeps keys and mouse from a window's page while modal windows over it wait for an answer. */
 export const createInputBlock = () => {
   let blockers = 0
   let view: View | undefined

@@ -1,4 +1,4 @@
-/** Chromium's own numbers. */
+/** Chromium's own numbers for its errors. */
 const CODES: Record<string, number> = {
   ERR_FAILED: -2,
   ERR_ABORTED: -3,
@@ -20,7 +20,7 @@ const CODES: Record<string, number> = {
   ERR_EMPTY_RESPONSE: -324,
 }
 
-/** From a text such as "net::ERR_ABORTED". */
+/** Takes a text such as "net::ERR_ABORTED". */
 export const describeLoadError = (text: string) => {
   const description = text.replace('net::', '')
   return { code: CODES[description] ?? (CODES.ERR_FAILED as number), description }

@@ -13,17 +13,22 @@ const TYPES: Record<string, string> = {
   '.svg': 'image/svg+xml',
   '.woff2': 'font/woff2',
 }
-/** Besides the page's own policy: no new windows, no downloads, no choice of screens or devices. */
+/** What a page may not do besides what its own policy says: no new windows, downloads, screens or devices. */
 const POLICIES = {
   'content-security-policy': 'sandbox allow-scripts allow-same-origin allow-forms allow-modals',
   'permissions-policy': 'display-capture=(), usb=(), serial=(), hid=(), bluetooth=()',
 }
 
+type Dependencies = {
+  /** Path of the page itself. */
+  page: string
+  query?: Record<string, string>
+}
 export type PageFiles = ReturnType<typeof createPageFiles>
 type FileAnswer = Omit<Protocol.Fetch.FulfillRequestRequest, 'requestId'>
 
-/** A page reaches what lies in its own folder and in those beside it, such as "../assets". */
-export const createPageFiles = (page: string, query: Record<string, string>) => {
+/** The files of a page: it reaches what lies in its own folder and in those beside it, such as "../assets". */
+export const createPageFiles = ({ page, query = {} }: Dependencies) => {
   const root = dirname(dirname(page))
   const address = new URL(`${basename(dirname(page))}/${basename(page)}`, ORIGIN)
   address.search = String(new URLSearchParams(query))
@@ -32,7 +37,7 @@ export const createPageFiles = (page: string, query: Record<string, string>) => 
   const answer = async (asked: string): Promise<FileAnswer | undefined> => {
     const { origin, pathname } = new URL(asked)
     if (origin !== ORIGIN) return undefined
-    // Made normal while it still begins with "/", a path cannot climb above the root.
+    // Normalized while it still begins with "/", a path cannot climb above the root.
     const path = join(root, normalize(decodeURIComponent(pathname)))
     const content = await readFile(path).catch(() => undefined)
     const headers = {

@@ -4,20 +4,20 @@ import type { Session } from '../chromium/devTools'
 
 export type PageScript = {
   path: string
-  /** Name of the one function that it is given. */
+  /** Name of the one function that the script is given. */
   gives: string
   /** `run` reaches the page that sent the text, and nobody once another one is loaded. */
   receive: (text: string, run: Run) => void
-  /** Name of a world of its own, which the page's scripts cannot reach. */
+  /** Name of a world of the script's own, which the page's scripts cannot reach. */
   world?: string
-  /** Whether it is heard from frames as well. */
+  /** Whether the script is heard from frames as well. */
   isHeardInFrames?: boolean
 }
 export type Run = (expression: string) => void
 
 type Options = {
   session: Session
-  /** None for the session of a frame. */
+  /** Missing for the session of a frame. */
   mainFrame?: string
   scripts: PageScript[]
 }
@@ -33,7 +33,7 @@ export const installPageScripts = ({ session, mainFrame, scripts }: Options) => 
   session.on('Runtime.bindingCalled', ({ name, payload, executionContextId }) => {
     const context = contexts.get(executionContextId)
     const script = scripts.find(({ gives }) => gives === name)
-    // Whatever a frame has found, it is not the page.
+    // A frame may have got hold of the function, and is not the page.
     if (!script?.isHeardInFrames && context?.auxData.frameId !== mainFrame) return
     script?.receive(payload, (expression) =>
       session.tell('Runtime.evaluate', { expression, uniqueContextId: context?.uniqueId }),

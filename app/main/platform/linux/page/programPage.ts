@@ -6,30 +6,39 @@ import { readScaleFactor } from './scaleFactor'
 /** Chromium takes a long text several times as fast in pieces. */
 const PIECE_CHARACTERS = 100_000
 
-type Options = Pick<Page, 'session' | 'mainFrame'> & {
+type Dependencies = {
+  page: Pick<Page, 'session' | 'mainFrame'>
   files: PageFiles
   /** Path of the script that hides the browser from the user. */
-  guard: string
+  guardScript: string
   openOutside: (address: string) => void
   /** Path of the page's end of the bridge. */
   preload: string
   /** Takes a page's request and gives the answer, both in the bridge's own text. */
   answer: (request: string) => Promise<string>
-  /** Others that run before the page's own. */
-  scripts?: PageScript[]
-  mayClose: () => boolean
+  moreScripts?: PageScript[]
+  mayClose?: () => boolean
 }
+export type ProgramPage = ReturnType<typeof createProgramPage>
 
 /** One of the program's own pages, in a window that Chromium has opened for it. */
-export const createProgramPage = (options: Options) => {
-  const { session, mainFrame, files, mayClose } = options
+export const createProgramPage = ({
+  page: { session, mainFrame },
+  files,
+  guardScript,
+  openOutside,
+  preload,
+  answer,
+  moreScripts = [],
+  mayClose = () => true,
+}: Dependencies) => {
   let address = ''
   let isLoading = false
   let hasLoaded = () => {}
 
   session.on('Fetch.requestPaused', async ({ requestId, request }) => {
-    const answer = await files.answer(request.url).catch(() => undefined)
-    if (answer) session.tell('Fetch.fulfillRequest', { requestId, ...answer })
+    const file = await files.answer(request.url).catch(() => undefined)
+    if (file) session.tell('Fetch.fulfillRequest', { requestId, ...file })
     // "BlockedByClient" would put an error page in the place of the present one.
     else session.tell('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
   })
@@ -50,26 +59,25 @@ export const createProgramPage = (options: Options) => {
   })
 
   const guard: PageScript = {
-    path: options.guard,
+    path: guardScript,
     gives: 'openOutside',
     receive: (url) => {
       // A link without a site leads to the page's own, which is nowhere outside.
-      if (!url.startsWith(new URL('/', files.address).href)) options.openOutside(url)
+      if (!url.startsWith(new URL('/', files.address).href)) openOutside(url)
     },
   }
   const bridge: PageScript = {
-    path: options.preload,
+    path: preload,
     gives: 'toMain',
-    receive: async (request, run) => receive(await options.answer(request), run),
+    receive: async (request, run) => receive(await answer(request), run),
   }
-  const scripts = [guard, bridge, ...(options.scripts ?? [])]
 
   // A page that is loaded before all of this is in place would miss its first scripts.
   const ready = Promise.all([
     session.ask('Fetch.enable', { patterns: [{ urlPattern: '*' }] }),
     session.ask('Page.enable'),
     session.ask('Page.setInterceptFileChooserDialog', { enabled: true, cancel: true }),
-    installPageScripts({ session, mainFrame, scripts }),
+    installPageScripts({ session, mainFrame, scripts: [guard, bridge, ...moreScripts] }),
   ])
   const load = async () => {
     await ready

@@ -1,6 +1,6 @@
 import type { Session } from '../chromium/devTools'
 
-/** Pixels of the screen for each of a page's. */
+/** Reads how many pixels of the screen each of a page's takes. */
 export const readScaleFactor = async (session: Pick<Session, 'ask'>): Promise<number> => {
   const { result } = await session.ask('Runtime.evaluate', { expression: 'devicePixelRatio' })
   return result.value

@@ -1,32 +1,38 @@
 import type { EventEmitter } from 'node:events'
-import type { OpenWindow } from '../chromium/displayedBrowser'
+import type { Page } from '../chromium/pages'
 import { watchNavigation } from './navigation'
 import { installPageScripts, type PageScript } from './pageScripts'
 
-type Options = Pick<OpenWindow, 'page'> & {
+type Options = {
+  page: Page
   /** What the window is called until the site gives it another name. */
   title: string
-  /** Is told of what becomes of the page. */
+  /** Emits what becomes of the page. */
   events: EventEmitter
   openOutside: (address: string) => void
   /** Path of the script that hides the browser from the user, frames included. */
-  guard: string
-  scripts: PageScript[]
+  guardScript: string
+  moreScripts: PageScript[]
 }
 
 /** A page that shows a site, and gets nothing of the program's. */
-export const openSitePage = async (options: Options) => {
-  const { page, title, events, openOutside, scripts } = options
-  const { session, mainFrame, onFrame } = page
+export const openSitePage = async ({
+  page: { session, mainFrame, onFrame },
+  title,
+  events,
+  openOutside,
+  guardScript,
+  moreScripts,
+}: Options) => {
   const guard: PageScript = {
-    path: options.guard,
+    path: guardScript,
     gives: 'openOutside',
     receive: openOutside,
     isHeardInFrames: true,
   }
   let hasDialog = false
 
-  // The empty page that a window opens on shows the window's number.
+  // The page that a window opens on shows the window's number as its name.
   await session.ask('Page.navigate', { url: 'about:blank' })
   const name = `document.title = ${JSON.stringify(title)}`
   await session.ask('Runtime.evaluate', { expression: name })
@@ -38,7 +44,7 @@ export const openSitePage = async (options: Options) => {
   session.on('Page.javascriptDialogClosed', () => {
     hasDialog = false
   })
-  // What the guard cannot keep from it, such as a form that is sent to a window of its own.
+  // The guard cannot stop everything that opens a window, such as a form that is sent to one.
   session.on('Page.windowOpen', ({ url }) => openOutside(url))
   onFrame((frame) => {
     frame.tell('Page.enable')
@@ -50,7 +56,7 @@ export const openSitePage = async (options: Options) => {
     session.ask('Fetch.enable', { patterns: [{ urlPattern: '*', resourceType: 'Document' }] }),
     session.ask('Network.enable', {}),
     session.ask('Page.enable'),
-    installPageScripts({ session, mainFrame, scripts: [guard, ...scripts] }),
+    installPageScripts({ session, mainFrame, scripts: [guard, ...moreScripts] }),
   ])
 
   const evaluate = async (expression: string): Promise<unknown> => {
@@ -69,7 +75,7 @@ export const openSitePage = async (options: Options) => {
     getURL,
     evaluate,
     pressEscape,
-    /** One that the page has asked, such as whether to leave it. */
+    /** Whether a question of the page is open, such as whether to leave it. */
     hasDialog: () => hasDialog,
     dismissDialog: () => session.tell('Page.handleJavaScriptDialog', { accept: false }),
   }

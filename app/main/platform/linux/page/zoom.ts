@@ -4,7 +4,7 @@ export type ZoomChange = 'in' | 'out' | 'reset'
 
 const FACTORS = [0.5, 0.67, 0.8, 0.9, 1, 1.1, 1.25, 1.5, 1.75, 2, 2.5, 3]
 
-/** How large a window shows its pages, whichever it has. */
+/** How large a window shows its pages. It stays the same for each page that is loaded. */
 export const createZoom = () => {
   let factor = 1
   let show = () => {}
@@ -19,7 +19,7 @@ export const createZoom = () => {
   const apply = (session: Pick<Session, 'tell'>, pixels: number) => {
     show = () => {
       if (factor === 1) return session.tell('Emulation.clearDeviceMetricsOverride')
-      // A page for a screen with finer pixels, shown as much larger, is laid out as a zoomed one.
+      // A page that is made for finer pixels and shown larger by as much looks like a zoomed one.
       session.tell('Emulation.setDeviceMetricsOverride', {
         width: 0,
         height: 0,

@@ -41,13 +41,13 @@ const WITHOUT_ALPHA = 0x20020888
 const WITH_ALPHA = 0x20028888
 const REPLACE = 1
 const BILINEAR = 4
-/** Of a number with 16 binary places. */
+/** The number 1 with 16 binary places. */
 const ONE = 1 << 16
 
-/** Red, green, blue and alpha of each pixel in a part of the screen. They are valid until the next call. */
+/** Gives red, green, blue and alpha of each pixel in a part of the screen, until the next call. */
 export const readScreen = (area: Rectangle) => toRgba(grab(area, 1), area)
 
-/** The same in fewer pixels, each with blue, green, red and alpha. A few of the screen's stand for all. */
+/** Gives the same in fewer pixels, each with blue, green, red and alpha. A few of the screen's stand for all. */
 export const readThumbnail = (area: Rectangle, { width, height }: Size) => {
   const size = width * height * 4
   const address = grab(area, size)
@@ -87,7 +87,7 @@ const read = (drawable: number, { x, y, width, height }: Rectangle, room: number
   return address
 }
 
-/** From blue, green, red and a byte that can be anything. A loop over the pixels would take three times as long. */
+/** Takes blue, green, red and a byte that can be anything. A loop over the pixels would take three times as long. */
 const toRgba = (address: number, { width, height }: Size) => {
   const [seen, opaque] = [WITHOUT_ALPHA, WITH_ALPHA].map((format) =>
     createPicture(format, width, height, address, width * 4),

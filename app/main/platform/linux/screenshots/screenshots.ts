@@ -13,7 +13,7 @@ const queryExtension = xlib.func(`int XQueryExtension(void*, const char*, _Out_ 
 
 /** Wider pictures become smaller ones before a model gets them. */
 const MAX_SENT_WIDTH = 1440
-/** The one that is quickest to write and to read again. */
+/** The encoding that is quickest to write and to read again. */
 const QUICK = { compressionType: CompressionType.Fast, filterType: FilterType.Up }
 
 export const screenshots: Screenshots = {

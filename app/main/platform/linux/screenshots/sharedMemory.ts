@@ -18,12 +18,12 @@ type SharedMemory = {
   connection: Connection
   size: number
   address: number
-  /** What Xlib knows it by. */
+  /** The record by which Xlib knows the memory. */
   segment: unknown
 }
 let present: SharedMemory | undefined
 
-/** Memory that the display writes to. It stays the same until more is needed or the display has gone. */
+/** Gives memory that the display writes to. It stays the same until more is needed or the display has gone. */
 export const shareMemory = (size: number) => {
   const connection = getConnection()
   if (present?.connection !== connection || present.size < size) {
@@ -42,7 +42,7 @@ const allocate = (connection: Connection, size: number): SharedMemory => {
   koffi.encode(segment, SEGMENT, { number: 0, id, address, readOnly: 0 })
   attach(connection.display, segment)
   connection.sync()
-  // It lasts as long as somebody uses it, so nothing stays behind, not even after a crash.
+  // Removed memory lasts as long as somebody uses it, so nothing stays behind, not even after a crash.
   shmctl(id, REMOVE, null)
   return { connection, size, address, segment }
 }

@@ -4,8 +4,8 @@ import type { Session } from '../chromium/devTools'
 
 type Cookie = Pick<Protocol.Network.Cookie, 'name' | 'domain' | 'path' | 'secure'>
 
-/** `ask` puts a question to the browser that keeps them. */
-export const createCookies = (ask: Session['ask']): Partition['cookies'] => {
+/** The cookies of a partition, which `ask` asks its browser for. */
+export const createCookies = ({ ask }: Pick<Session, 'ask'>): Partition['cookies'] => {
   const find = async (url: string, name: string) => {
     const { cookies } = await ask('Storage.getCookies', {})
     return cookies.filter((cookie) => cookie.name === name && isSentTo(cookie, url))

@@ -97,8 +97,8 @@ test('what the user types into a site is nowhere in the profile', async () => {
   const sites = createSites({
     getUserDataPath: () => userDataPath,
     switches: [],
-    guard: 'dist/siteGuard.js',
-    menuBar: 'dist/menuScript.js',
+    guardScript: 'dist/siteGuard.js',
+    menuScript: 'dist/menuScript.js',
     getMenu: () => null,
     focused: () => {},
     browserGone: () => {},

@@ -18,9 +18,9 @@ const RETRY_MS = 500
 const MOST_TRIES = 30
 
 type Dependencies = {
-  /** Where it is kept. */
+  /** Where the partition is kept. */
   folder: string
-  /** Chromium's, besides those that it always gets. */
+  /** Switches of Chromium besides those that it always gets. */
   switches: string[]
   browserGone: (details: ProcessGone) => void
 }
@@ -79,7 +79,9 @@ export const createPartition = ({ folder, switches, browserGone }: Dependencies)
       }).catch(reject)
     })
   const partition: Partition = {
-    cookies: createCookies((...question) => use(({ session }) => session.ask(...question))),
+    cookies: createCookies({
+      ask: (...question) => use(({ session }) => session.ask(...question)),
+    }),
     /** Closes the windows as well. */
     clearStorageData: async () => {
       const cleared = end().then(() => removeProfile(folder))

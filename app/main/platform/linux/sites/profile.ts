@@ -40,7 +40,7 @@ export const openProfile = (folder: string) => {
   return profile
 }
 
-/** No browser may be running on it. */
+/** To be called while no browser runs on the profile. */
 export const removeProfile = (folder: string) => {
   const remove = (path: string) => rmSync(path, { recursive: true, force: true, maxRetries: 10 })
   const outside = readLink(folder)
@@ -55,7 +55,7 @@ const fillProfile = (profile: string) => {
     writeFileSync(path, '')
     giveToBrowser(path)
   }
-  // Last, since a profile that has them counts as complete.
+  // Written last, since a profile that has them counts as complete.
   writePreferences(profile, PREFERENCES)
 }
 
@@ -77,7 +77,7 @@ const isPrivate = (folder: string, owner: number) => {
   return found?.isDirectory() && found.uid === owner && (found.mode & 0o077) === 0
 }
 
-/** Undefined where there is none. */
+/** Undefined where there is no link. */
 const readLink = (path: string) => {
   try {
     return readlinkSync(path)

@@ -7,19 +7,27 @@ import { createPartition } from './partition'
 
 type Dependencies = {
   getUserDataPath: () => string
-  /** Chromium's, besides those that it always gets. */
+  /** Switches of Chromium besides those that it always gets. */
   switches: string[]
-  /** Paths of the scripts that hide the browser from the user and draw the application menu. */
-  guard: string
-  menuBar: string
+  /** Path of the script that hides the browser from the user. */
+  guardScript: string
+  /** Path of the script that draws the application menu. */
+  menuScript: string
   getMenu: () => LinuxMenu | null
   focused: (window: SiteWindow) => void
   browserGone: (details: ProcessGone) => void
 }
 
 /** All windows that show sites, and what the sites have stored. */
-export const createSites = (dependencies: Dependencies) => {
-  const { getUserDataPath, switches, focused, browserGone, ...look } = dependencies
+export const createSites = ({
+  getUserDataPath,
+  switches,
+  guardScript,
+  menuScript,
+  getMenu,
+  focused,
+  browserGone,
+}: Dependencies) => {
   const partitions = new Map<string, ReturnType<typeof createPartition>>()
   const windows = new Set<LinuxSiteWindow>()
 
@@ -31,9 +39,12 @@ export const createSites = (dependencies: Dependencies) => {
   }
   const openWindow = (options: SiteWindowOptions) => {
     const { openWindow } = getPartition(options.webPreferences.partition)
-    const window = createSiteWindow(options, {
-      ...look,
+    const window: LinuxSiteWindow = createSiteWindow({
+      options,
       openWindow,
+      guardScript,
+      menuScript,
+      getMenu,
       focused: () => focused(window),
     })
     windows.add(window)

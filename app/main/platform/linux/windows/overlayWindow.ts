@@ -2,26 +2,15 @@ import { EventEmitter } from 'node:events'
 import type { WebContents } from '../../browserWindows'
 import type { Rectangle } from '../../desktop'
 import type { OverlayOptions, OverlayWindow } from '../../overlayWindows'
-import type { ProcessGone } from '../../platform'
-import type { OpenWindow } from '../chromium/displayedBrowser'
 import { createPageFiles } from '../page/pageFiles'
 import { createProgramPage } from '../page/programPage'
 import { leaveOut } from '../screenshots/leftOut'
+import type { PageHost } from './pageHost'
 
-type Dependencies = {
-  openWindow: () => Promise<OpenWindow>
-  /** Takes a page's request and gives the answer, both in the bridge's own text. */
-  answer: (page: WebContents, request: string) => Promise<string>
-  pageGone: (page: WebContents, details: ProcessGone) => void
-  /** Path of the script that hides the browser from the user. */
-  guard: string
-}
+type Dependencies = { options: OverlayOptions; pageHost: PageHost }
 
-/** The program's window above all others. Like them it comes back as it was once its browser has gone. */
-export const createOverlayWindow = (
-  options: OverlayOptions,
-  { openWindow, answer, pageGone, guard }: Dependencies,
-): OverlayWindow => {
+/** The program's window above all others. After the end of its browser, `reload` brings it back as it was. */
+export const createOverlayWindow = ({ options, pageHost }: Dependencies): OverlayWindow => {
   const { x, y, width, height, backgroundColor, webPreferences } = options
   const colour = Number.parseInt(backgroundColor.slice(1), 16)
   const events = new EventEmitter()
@@ -35,20 +24,19 @@ export const createOverlayWindow = (
 
   const viewEnded = () => {
     view = undefined
-    if (!isClosed) pageGone(webContents, { reason: 'crashed', exitCode: 0 })
+    if (!isClosed) pageHost.pageGone(webContents, { reason: 'crashed', exitCode: 0 })
   }
   const openView = async () => {
-    const { page, native, ended } = await openWindow()
+    const { page, native, ended } = await pageHost.openWindow()
     ended.then(viewEnded)
-    page.onCrash((details) => pageGone(webContents, details))
+    page.onCrash((details) => pageHost.pageGone(webContents, details))
     const content = createProgramPage({
-      ...page,
-      files: createPageFiles(file, {}),
-      guard,
+      page,
+      files: createPageFiles({ page: file }),
+      guardScript: pageHost.guardScript,
       openOutside: () => {},
       preload: webPreferences.preload,
-      answer: (request) => answer(webContents, request),
-      mayClose: () => true,
+      answer: (request) => pageHost.answer(webContents, request),
     })
     const frame = (await native).frame(bounds, colour)
     page.closed.then(frame.destroy)
@@ -63,7 +51,7 @@ export const createOverlayWindow = (
     if (view) await view.content.load()
     else view = await openView()
     if (isClosed) return view.page.close()
-    // Where it was and as it was, before anybody sees it again.
+    // The window is as it was before anybody sees it again.
     view.frame.setBounds(bounds)
     view.frame.setIgnoreMouseEvents(ignoresMouse)
     if (isShown) appear(view)
@@ -78,7 +66,7 @@ export const createOverlayWindow = (
   const webContents: WebContents = {
     getURL: () => file,
     reload: () => {
-      // A browser that ends meanwhile is told, and then asked for again.
+      // Should the browser end meanwhile, `pageGone` tells, and the window is loaded anew.
       load().catch(() => {})
     },
     send: (channel, payload) => view?.content.receive(JSON.stringify({ channel, payload })),
@@ -97,12 +85,12 @@ export const createOverlayWindow = (
     isVisible: () => isShown,
     showInactive: () => {
       isShown = true
-      // Before it appears, so that it takes no click that is not for it.
+      // Told before the window appears, so that it takes no click that is not for it.
       events.emit('show')
       if (view) appear(view)
     },
     hide: () => {
-      // With its display it has gone as well.
+      // A window that went with its display is hidden, too.
       hide().catch(() => {})
     },
     getBounds: () => bounds,

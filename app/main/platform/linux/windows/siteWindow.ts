@@ -11,12 +11,14 @@ import type { LinuxWindow } from './browserWindow'
 import { followReturns, restoreWindow } from './restoreWindow'
 
 type Dependencies = {
+  options: SiteWindowOptions
   openWindow: () => Promise<OpenWindow>
-  focused: () => void
-  /** Paths of the scripts that hide the browser from the user and draw the application menu. */
-  guard: string
-  menuBar: string
+  /** Path of the script that hides the browser from the user. */
+  guardScript: string
+  /** Path of the script that draws the application menu. */
+  menuScript: string
   getMenu: () => LinuxMenu | null
+  focused: () => void
 }
 export type LinuxSiteWindow = SiteWindow & {
   /** To be called after each change of the application menu. */
@@ -24,10 +26,14 @@ export type LinuxSiteWindow = SiteWindow & {
 }
 
 /** A window for a site. Once its page or its browser has gone, it has closed. */
-export const createSiteWindow = (
-  options: SiteWindowOptions,
-  { openWindow, focused, guard, menuBar, getMenu }: Dependencies,
-): LinuxSiteWindow => {
+export const createSiteWindow = ({
+  options,
+  openWindow,
+  guardScript,
+  menuScript,
+  getMenu,
+  focused,
+}: Dependencies): LinuxSiteWindow => {
   const { title, width, height } = options
   const parent = options.modal ? (options.parent as LinuxWindow | undefined) : undefined
   const events = new EventEmitter()
@@ -56,6 +62,7 @@ export const createSiteWindow = (
   const openView = async ({ page, native, wasMousePressed }: OpenWindow) => {
     const menu = createPageMenu({
       session: page.session,
+      path: menuScript,
       getMenu,
       wasMousePressed,
       window: { close, zoom: zoom.change, toggleDevTools: page.toggleDevTools },
@@ -65,8 +72,8 @@ export const createSiteWindow = (
       title,
       events: pageEvents,
       openOutside: (url) => openOutside({ url }),
-      guard,
-      scripts: [{ path: menuBar, gives: 'toMenu', receive: menu.receive, world: 'menu' }],
+      guardScript,
+      moreScripts: [menu.script],
     })
     const [window, content] = await Promise.all([native, opening])
     const scale = await readScaleFactor(page.session)
@@ -108,7 +115,7 @@ export const createSiteWindow = (
   const shown = opening.then(show)
   shown.catch(closed)
 
-  /** Its page answers nothing any more once the window has closed. */
+  /** Fails once the window has closed, since its page answers nothing any more. */
   const untilClosed = <Answer>(answer: Promise<Answer>) =>
     new Promise<Answer>((resolve, reject) => {
       const fail = () => reject(new Error('The window has closed'))

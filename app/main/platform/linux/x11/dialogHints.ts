@@ -8,14 +8,16 @@ const MOVE = 4
 const CLOSE = 32
 const ALL = 1
 
-/** What a window is beside others, for the window manager. To be told before the window is first shown. */
-export const createDialogHints = ({ atoms, writeNumbers }: XServer, id: number) => ({
-  /** It can be neither minimized nor maximized. */
+type Dependencies = { xServer: XServer; id: number }
+
+/** Tells the window manager what a window is beside others, which it has to know before the window is first shown. */
+export const createDialogHints = ({ xServer: { atoms, writeNumbers }, id }: Dependencies) => ({
+  /** The window can be neither minimized nor maximized. */
   keepSize: () => {
     const hints = [FUNCTIONS | DECORATIONS, RESIZE | MOVE | CLOSE, ALL, 0, 0]
     writeNumbers(id, '_MOTIF_WM_HINTS', hints)
   },
-  /** It stays above the other, which has nothing to say meanwhile. */
+  /** The window stays above its parent, which is out of use meanwhile. */
   belongTo: (parent: number) => {
     writeNumbers(id, 'WM_TRANSIENT_FOR', [parent], 'WINDOW')
     writeNumbers(id, '_NET_WM_WINDOW_TYPE', [atoms._NET_WM_WINDOW_TYPE_DIALOG], 'ATOM')

@@ -6,13 +6,13 @@ declare module 'x11' {
   export type XEvent = {
     name: string
     wid: number
-    /** Of a changed size or place: the window itself, where `wid` is the one that was to be told. */
+    /** In events of a changed size or place: the window itself, where `wid` is the one that was to be told. */
     wid1?: number
     /** The window named by an event of the shape extension. */
     window?: number
     parent?: number
     atom?: number
-    /** Of a changed property: 1 when it was removed. */
+    /** In events of a changed property: 1 when it was removed. */
     state?: number
     time?: number
     overrideRedirect?: boolean

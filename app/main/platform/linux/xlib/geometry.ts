@@ -6,7 +6,7 @@ const xlib = koffi.load('libX11.so.6')
 const getGeometry = xlib.func(`int XGetGeometry(void*, ulong, _Out_ ulong*, _Out_ int*, _Out_ int*,
   _Out_ uint*, _Out_ uint*, _Out_ uint*, _Out_ uint*)`)
 
-/** The place is the one within the window's parent. Undefined for a window that has just gone. */
+/** A window's size, and its place within its parent. Undefined for a window that has just gone. */
 export const readGeometry = ({ display }: Connection, id: number): Rectangle | undefined => {
   const [x, y, width, height, unused] = [toFill(), toFill(), toFill(), toFill(), toFill()]
   if (!getGeometry(display, id, unused, x, y, width, height, unused, unused)) return undefined

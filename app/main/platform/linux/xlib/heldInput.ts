@@ -38,7 +38,7 @@ const readHeld = (id: number) => {
   const { display } = getConnection()
   const device: unknown = openDevice(display, id)
   const state: unknown = device && queryState(display, device)
-  // The user has just unplugged it.
+  // The device has just been unplugged.
   if (!state) return []
   const { held }: { held: ArrayLike<number> } = koffi.decode(koffi.decode(state, STATE).parts, PART)
   freeState(state)

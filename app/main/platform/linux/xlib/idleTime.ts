@@ -35,8 +35,8 @@ const readCounter = (name: string) => {
   return value.high * 2 ** 32 + value.low
 }
 
-/** Since the last use of mouse or keyboard, by anybody, in milliseconds. */
+/** Milliseconds since mouse or keyboard were last used, by anybody. */
 export const readIdleTime = () => readCounter('IDLETIME')
 
-/** The same of the keyboard alone, which has this number everywhere: it stands for all that are connected. */
+/** The same for the keyboard alone. This device has its number everywhere, and stands for all keyboards. */
 export const readKeyboardIdleTime = () => readCounter('DEVICEIDLETIME 3')

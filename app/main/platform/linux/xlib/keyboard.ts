@@ -37,7 +37,7 @@ const ALT_GR = symbolOf('ISO_Level3_Shift')
 const VOID = symbolOf('VoidSymbol')
 const LAST_ASCII = symbolOf('~')
 
-/** Before that, a program would type what the key gave last. The slowest seen took 5 ms. */
+/** Until then a program would type what the key gave before. The slowest one seen took 5 ms. */
 const UNTIL_ALL_KNOW_MS = 30
 const NOTHING = new Int32Array(new SharedArrayBuffer(4))
 

@@ -59,13 +59,13 @@ const moveTo = (x: number, y: number) => {
   if (!screen.getAllDisplays().some(shows)) throw new Error(`unknown place: (${x},${y})`)
   postMove(x, y)
 }
-/** It may still be down from the last time. */
+/** The release comes first, for a key that is still down from the last time. */
 const press = (codes: number[]) =>
   codes.flatMap((code): KeyChange[] => [
     [code, 'up'],
     [code, 'down'],
   ])
-/** What the user holds too goes up with their own key. Programs would take it for released by both. */
+/** Keys that the user holds as well stay down: programs would take them for released by both. */
 const release = (codes: number[]) => {
   const usersKeys = listUsersKeys()
   return codes
@@ -75,7 +75,7 @@ const release = (codes: number[]) => {
 }
 const turnWheel = (button: string, steps: number) => postClicks(codeOf(button), Math.abs(steps))
 
-/** Where the mouse has a button: left-handed users swap two, others turn the wheel around. */
+/** The code that a button has on this mouse: left-handed users swap two, others turn the wheel around. */
 const codeOf = (button: string) => {
   const number = BUTTONS.indexOf(button) + 1
   if (!number) throw new Error(`unknown mouse button: ${button}`)

@@ -17,7 +17,7 @@ export const windowList: WindowList = {
     const seen = windows.filter((id) => isOnScreen(connection, id))
     const others = windows.filter((id) => !seen.includes(id))
     const list = (ids: number[]) => ids.flatMap((id) => describe(connection, id) ?? [])
-    // Where they will be once they are back, others are now.
+    // Other windows are now where these will be once they are back.
     return [...list(seen), ...list(others).map(({ bounds, ...window }) => window)]
   },
   activeWindow: async () => {
@@ -26,7 +26,7 @@ export const windowList: WindowList = {
     const isTold = readProperty(root, '_NET_SUPPORTED').includes(atom('_NET_ACTIVE_WINDOW'))
     if (!isTold) return undefined
     const [id = 0] = readProperty(root, '_NET_ACTIVE_WINDOW')
-    // With no window in front, or one that has just gone, it is the desktop.
+    // Where no window is in front, or one that has just gone, the desktop is.
     return describe(connection, id) ?? { id: root }
   },
 }
@@ -51,7 +51,7 @@ const isPartOfDesktop = ({ atom, readProperty }: Connection, id: number) => {
   return ['DOCK', 'DESKTOP'].some((type) => types.includes(atom(`_NET_WM_WINDOW_TYPE_${type}`)))
 }
 
-/** Not minimized, covered by the desktop or on another workspace: such windows keep their place in the stack. */
+/** Windows that are minimized, covered by the desktop or on another workspace keep their place in the stack. */
 const isOnScreen = ({ root, atom, readProperty }: Connection, id: number) => {
   const [isDesktopShown] = readProperty(root, '_NET_SHOWING_DESKTOP')
   if (isDesktopShown) return false
@@ -71,14 +71,14 @@ const describe = (connection: Connection, id: number): SystemWindow | undefined 
   const [processId = 0] = connection.readProperty(id, '_NET_WM_PID')
   return {
     id,
-    // Old programs have only the second, which knows no other letters.
+    // Old programs have only the second name, in Latin letters.
     title: readText('_NET_WM_NAME', 'utf8') || readText('WM_NAME', 'latin1'),
     owner: { name: program || instance, path: fileOf(processId), processId },
     bounds,
   }
 }
 
-/** Of the content, without the window manager's frame. */
+/** The bounds of the content, without the window manager's frame. */
 const readBounds = (connection: Connection, id: number): Rectangle | undefined => {
   const withinFrame = readGeometry(connection, id)
   if (!withinFrame) return undefined
@@ -91,7 +91,7 @@ const fileOf = (processId: number) => {
   try {
     return readlinkSync(`/proc/${processId}/exe`)
   } catch {
-    // It has ended, or is another user's.
+    // The process has ended, or is another user's.
     return undefined
   }
 }

@@ -18,7 +18,7 @@ const DEVICE = koffi.struct({
   classes: 'void*',
 })
 
-/** One of those that together are the keyboard programs hear of. */
+/** The use of a keyboard that is one of several behind the one that programs hear of. */
 const KEYBOARD = 3
 
 const SAME_SCREEN = -1
@@ -26,7 +26,7 @@ const SAME_SCREEN = -1
 type Direction = 'down' | 'up'
 export type KeyChange = [code: number, direction: Direction]
 
-// Each is done when it returns. The server can wait before it does so.
+// Each call returns when the server has done it, after a pause where one is given.
 export const postMove = (x: number, y: number) =>
   post((display) => fakeMove(display, SAME_SCREEN, x, y, 0))
 export const postKeys = (changes: KeyChange[]) =>
@@ -64,7 +64,7 @@ const readDevices = () => {
 export const listUsersKeyboards = () =>
   readDevices().filter(({ name, use }) => use === KEYBOARD && !name.endsWith('XTEST keyboard'))
 
-/** The devices that the above seems to come from, by the server's numbers. */
+/** The devices that posted input seems to come from, by the server's numbers. */
 export const getSyntheticDevices = perConnection(() => {
   const devices = readDevices()
   const find = (kind: string) => {

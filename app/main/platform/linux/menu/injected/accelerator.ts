@@ -6,7 +6,7 @@ const SHOWN: Record<string, string> = {
   Control: 'Ctrl',
   Escape: 'Esc',
   Plus: '+',
-  // The plus key without Shift.
+  // The key that is plus with Shift.
   '=': '+',
 }
 const MODIFIERS = ['Ctrl', 'Alt', 'Shift', 'Super']
@@ -22,7 +22,7 @@ export const shownAccelerator = (accelerator: string) => {
 
 type Press = Pick<KeyboardEvent, 'key' | 'code' | 'ctrlKey' | 'altKey' | 'shiftKey' | 'metaKey'>
 
-/** The pressed keys in the same words. */
+/** Names the pressed keys in the same words. */
 export const pressedAccelerator = (press: Press) => {
   const key = latinKey(press)
   // Which signs take Shift differs from keyboard to keyboard.

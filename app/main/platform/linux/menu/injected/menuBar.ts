@@ -23,7 +23,7 @@ export const createMenuBar = ({ choose, toggled }: Dependencies) => {
   const sheet = new CSSStyleSheet()
   sheet.replaceSync(style)
   root.adoptedStyleSheets = [sheet]
-  // A modal one lies over the page's own dialogs, and gives the focus back together with its selection.
+  // A modal dialog lies over the page's own, and gives the focus back together with its selection.
   const dialog = document.createElement('dialog')
   root.append(dialog)
 
@@ -52,7 +52,7 @@ export const createMenuBar = ({ choose, toggled }: Dependencies) => {
     }
   }
 
-  /** Folds up the other menus. */
+  /** Unfolds the menu of a title, and folds up the others. */
   const unfold = (title: HTMLElement) => {
     for (const item of itemsOf(title.parentElement)) {
       if (isTitle(item)) item.ariaExpanded = String(item === title)
@@ -75,7 +75,7 @@ export const createMenuBar = ({ choose, toggled }: Dependencies) => {
     else item?.focus()
   })
   dialog.addEventListener('mousedown', (event) => {
-    // It would take the focus from the item that has it.
+    // The press would take the focus from the item that has it.
     event.preventDefault()
     const item = itemAt(event)
     if (event.target === dialog || item?.matches(UNFOLDED)) close()

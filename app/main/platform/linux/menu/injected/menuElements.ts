@@ -3,7 +3,7 @@ import { shownAccelerator } from './accelerator'
 
 const ROLES = { checkbox: 'menuitemcheckbox', separator: 'separator' }
 
-/** The bar, each of its items followed by the menu that unfolds from it. Labels are text, never markup. */
+/** Draws the bar, each of its items followed by the menu that unfolds from it. Labels are text, never markup. */
 export const drawMenuBar = (lines: MenuLine[]) => element('menubar', lines.flatMap(drawLine))
 
 const drawLine = ({ number, type, label = '', accelerator, submenu }: MenuLine) => {

@@ -4,15 +4,16 @@ import { pressedAccelerator, shownAccelerator } from './accelerator'
 import { createMenuBar } from './menuBar'
 
 /**
+ * Opens the application menu and takes its keys. This runs in every page before the page's own scripts, in a world that
+ * these cannot reach.
+ */
+
+/**
  * What the main process is told: a page has begun, its menu has opened or closed, a line was chosen, or Alt
  * was pressed alone for so long.
  */
 export type MenuMessage = 'ready' | { isOpen: boolean } | { chosen: number } | { altMs: number }
 
-/**
- * Runs in every page before its own scripts, in a world that these cannot reach. It opens the application
- * menu and takes its keys.
- */
 type Border = {
   toMenu: (message: string) => void
   showMenu: (lines: MenuLine[]) => void
@@ -41,7 +42,7 @@ const commandOf = (keys: string) =>
 
 /** When Alt went down, unless another key was pressed since. */
 let altSince: number | undefined
-/** Keys that the page did not get: their release is not for it either. */
+/** Keys that the page did not get, so that their release is not for it either. */
 const taken = new Set<string>()
 
 const take = (event: Event) => {

@@ -1,0 +1,38 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { ProgramPage } from '../page/programPage'
+import type { NativeWindow } from '../x11/nativeWindow'
+
+const MINIMIZED_MS = 200
+/** Some window managers minimize nothing. */
+const MOST_TRIES = 5
+
+type View = {
+  content: Pick<ProgramPage, 'closeSettled'>
+  native: Pick<NativeWindow, 'minimize' | 'look'>
+}
+
+/** Minimizes a window again when Chromium brings it back, as it may do just after a refused close. */
+export const createMinimizing = (getView: () => View | undefined) => {
+  let isWanted = false
+
+  const insist = async () => {
+    for (let tries = 0; tries < MOST_TRIES && isWanted; tries++) {
+      getView()?.native.minimize()
+      await sleep(MINIMIZED_MS)
+      isWanted &&= !getView()?.native.look().isMinimized
+    }
+  }
+  return {
+    start: () => {
+      isWanted = true
+      // A browser that ends meanwhile has no window left.
+      getView()
+        ?.content.closeSettled()
+        .then(insist, () => {})
+    },
+    /** To be called when the window is to be seen again. */
+    stop: () => {
+      isWanted = false
+    },
+  }
+}

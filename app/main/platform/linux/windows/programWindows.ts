@@ -1,0 +1,60 @@
+import type { WindowOptions } from '../../browserWindows'
+import type { OverlayOptions, OverlayWindow } from '../../overlayWindows'
+import type { LinuxMenu } from '../menu/menu'
+import { createBrowserWindow, type LinuxWindow } from './browserWindow'
+import { createOverlayWindow } from './overlayWindow'
+import type { PageHost } from './pageHost'
+
+type Dependencies = {
+  pageHost: PageHost
+  /** Path of the script that draws the application menu. */
+  menuScript: string
+  getMenu: () => LinuxMenu | null
+  focused: (window: LinuxWindow) => void
+}
+
+/** All windows with pages of the program's own. */
+export const createProgramWindows = ({ pageHost, menuScript, getMenu, focused }: Dependencies) => {
+  const windows = new Set<LinuxWindow>()
+  const overlays = new Set<OverlayWindow>()
+  let pageScale = 1
+
+  const openWindow = (options: WindowOptions) => {
+    const window: LinuxWindow = createBrowserWindow({
+      options,
+      pageHost,
+      menuScript,
+      getMenu,
+      focused: () => focused(window),
+      scaleKnown: (scale) => {
+        pageScale = scale
+      },
+    })
+    windows.add(window)
+    window.on('closed', () => windows.delete(window))
+    return window
+  }
+  const openOverlay = (options: OverlayOptions) => {
+    const overlay = createOverlayWindow({ options, pageHost })
+    overlays.add(overlay)
+    overlay.on('closed', () => overlays.delete(overlay))
+    return overlay
+  }
+  /** Answers whether all have closed, which the listeners of a window can refuse. */
+  const close = () => {
+    const closed = [...windows].every((window) => window.close())
+    if (closed) for (const overlay of overlays) overlay.close()
+    return closed
+  }
+  return {
+    openWindow,
+    openOverlay,
+    close,
+    /** To be called after each change of the application menu. */
+    showMenu: () => {
+      for (const window of windows) window.showMenu()
+    },
+    /** Pixels of the screen for each of a page's. */
+    getPageScale: () => pageScale,
+  }
+}
