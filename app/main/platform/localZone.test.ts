@@ -8,7 +8,7 @@ afterAll(() => {
 })
 beforeEach(() => vi.resetModules())
 
-/** As a program finds it that starts now. */
+/** The zone that a program finds which starts now. */
 const readSystemZone = () => {
   const script = 'Intl.DateTimeFormat().resolvedOptions().timeZone'
   const env = { ...process.env, TZ: undefined }
@@ -18,7 +18,7 @@ const readSystemZone = () => {
 test('the system is asked anew each time', async () => {
   delete process.env.TZ
   const { localZone } = await import('./localZone')
-  // As after a journey.
+  // The user has made a journey.
   process.env.TZ = 'Asia/Tokyo'
   expect(localZone()).toBe(readSystemZone())
 })

@@ -18,7 +18,7 @@ export type MenuItemOptions = {
   label?: string
   /** Written like "CmdOrCtrl+N". */
   accelerator?: string
-  /** Where it is false, the accelerator is only shown. */
+  /** False only shows the accelerator. */
   registerAccelerator?: boolean
   type?: 'checkbox' | 'separator'
   checked?: boolean

@@ -16,7 +16,7 @@ export const unlessAborted = async <Value>(
   try {
     return await Promise.race([work, untilAborted(signal, over.signal)])
   } finally {
-    // Else the race would listen on, and keep the value in memory, for as long as the signal lives.
+    // The race would otherwise listen on, and keep the value in memory, for as long as the signal lives.
     over.abort()
   }
 }

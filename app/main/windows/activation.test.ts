@@ -23,7 +23,7 @@ type Situation = {
   active?: SystemWindow[]
   platform?: string
   answer?: Parameters<typeof recordingExec>[0]
-  /** In the pause after the first attempt. */
+  /** The user does so in the pause after the first attempt. */
   userTakesOver?: boolean
 }
 const createDesktop = (situation: Situation) => {
@@ -122,7 +122,7 @@ test('the window that replaces a splash screen counts', async () => {
 test.each([
   { why: 'the program in front', windows: [own, notepad, edge], id: 41 },
   {
-    why: 'not the shell',
+    why: 'not what Explorer hides',
     windows: [
       window(1, 'Explorer', '', { bounds: { ...minimizedAt, x: 0, y: 0, width: 0 } }),
       edge,

@@ -17,7 +17,7 @@ type InFront = {
   title: string | null
   pid?: number | null
 }
-/** Only what is absent may be launched: all else is open, but did not come to the front. */
+/** Only an absent application may be launched: any other is open, but did not come to the front. */
 type NotInFront = { ok: false; absent: boolean; error: string; activateOk?: boolean }
 /** What is told besides when macOS reached an application by its name: its windows may be in another space. */
 type OffScreen = { offScreen?: true; owner?: string; noWindow?: boolean }
@@ -166,7 +166,7 @@ const checkedId = (id: number | undefined) => {
 }
 const isPositive = (value: unknown): value is number => Number.isInteger(value) && Number(value) > 0
 
-/** This restores a minimized window, too. */
+/** The call restores a minimized window, too. */
 const appActivate = (pid: number) => `(New-Object -ComObject WScript.Shell).AppActivate(${pid})`
 const setFrontmost = (pid: number) =>
   `tell application "System Events" to set frontmost of (first process whose unix id is ${pid}) to true`

@@ -17,7 +17,7 @@ const { focusWindow, focusForegroundApp, nativeActiveWindow, isOwnWindow } = win
 const writer = { program: 'Writer', processId: process.pid }
 const may = await open({ title: 'Report May - Writer', ...writer })
 const april = await open({ title: 'Report April - Writer', ...writer })
-// It tells no process.
+// This window tells no process.
 const notes = await open({ title: 'Shopping', program: 'Notes' })
 
 test.each([

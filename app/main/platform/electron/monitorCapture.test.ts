@@ -12,10 +12,9 @@ const monitor = (id: number, left: number) => ({
 })
 
 test('of two monitors of one model each gives its own picture', async () => {
-  const { listDisplays, capture } = createMonitorCapture(async () => [
-    monitor(65_537, 0),
-    monitor(65_539, 3840),
-  ])
+  const { listDisplays, capture } = createMonitorCapture({
+    listMonitors: async () => [monitor(65_537, 0), monitor(65_539, 3840)],
+  })
   for (const { name, left } of await listDisplays()) {
     expect(String(await capture(name))).toBe(`picture at ${left}`)
   }

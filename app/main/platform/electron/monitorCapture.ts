@@ -5,10 +5,12 @@ type SeenMonitor = Pick<Monitor, 'id' | 'name' | 'x' | 'y' | 'width' | 'height'>
   captureImage(): Promise<Pick<Image, 'toPng'>>
 }
 
+type Dependencies = { listMonitors: () => Promise<SeenMonitor[]> }
+
 /** Captures the monitors that the system lists. */
-export const createMonitorCapture = (
-  listMonitors: () => Promise<SeenMonitor[]>,
-): Pick<Screenshots, 'listDisplays' | 'capture'> => ({
+export const createMonitorCapture = ({
+  listMonitors,
+}: Dependencies): Pick<Screenshots, 'listDisplays' | 'capture'> => ({
   listDisplays: async () =>
     (await listMonitors()).map((monitor) => ({
       name: nameOf(monitor),

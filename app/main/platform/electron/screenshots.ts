@@ -3,7 +3,9 @@ import type { Screenshots } from '../desktop'
 import { createMonitorCapture } from './monitorCapture'
 
 export const screenshots: Screenshots = {
-  ...createMonitorCapture(async () => (await import('node-screenshots')).Monitor.all()),
+  ...createMonitorCapture({
+    listMonitors: async () => (await import('node-screenshots')).Monitor.all(),
+  }),
   thumbnail: async ({ id }, thumbnailSize) => {
     const sources = await desktopCapturer.getSources({ types: ['screen'], thumbnailSize })
     const source = sources.find(({ display_id }) => display_id === String(id)) ?? sources[0]

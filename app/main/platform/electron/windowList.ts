@@ -3,7 +3,7 @@ import type { Window } from 'node-screenshots'
 import type { SystemWindow, WindowList } from '../desktop'
 import type { ShownWindow } from './windowsCalls'
 
-const ofMacOs: WindowList = {
+const macOsList: WindowList = {
   openWindows: async (options) => (await import('get-windows')).openWindows(options),
   activeWindow: async (options) => (await import('get-windows')).activeWindow(options),
 }
@@ -52,7 +52,7 @@ const listWindows = async () => {
   const { pathOfProcess, readShownWindows } = await import('./windowsCalls')
   return arrangeWindows(readShownWindows(), describeWindows(Window.all(), pathOfProcess))
 }
-const ofWindows: WindowList = {
+const windowsList: WindowList = {
   openWindows: listWindows,
   activeWindow: async () => {
     const { pathOfProcess, readForegroundWindow } = await import('./windowsCalls')
@@ -67,4 +67,4 @@ const ofWindows: WindowList = {
   },
 }
 
-export const windowList = process.platform === 'darwin' ? ofMacOs : ofWindows
+export const windowList = process.platform === 'darwin' ? macOsList : windowsList

@@ -55,7 +55,7 @@ export const createLinuxPlatform = (): Platform => {
     },
   })
   const getMenu = menus.getApplicationMenu
-  const menuScript = built('menuScript.js')
+  const menuScriptPath = built('menuScript.js')
 
   const switches = givenSwitches(process.argv)
   const displays = createDisplaySessions({ switches, browserGone, screenChanged, giveUp })
@@ -64,17 +64,17 @@ export const createLinuxPlatform = (): Platform => {
       openWindow: displays.openWindow,
       answer: requests.answer,
       pageGone: (page, details) => announce('render-process-gone', {}, page, details),
-      guardScript: built('pageGuard.js'),
+      guardScriptPath: built('pageGuard.js'),
     },
-    menuScript,
+    menuScriptPath,
     getMenu,
     focused,
   })
   const sites = createSites({
     getUserDataPath: () => app.getPath('userData'),
     switches: sharedSwitches(switches),
-    guardScript: built('siteGuard.js'),
-    menuScript,
+    guardScriptPath: built('siteGuard.js'),
+    menuScriptPath,
     getMenu,
     focused,
     browserGone,

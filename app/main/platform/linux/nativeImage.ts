@@ -35,7 +35,7 @@ export const nativeImage: ImageService = {
     }
   },
   createFromBitmap: (pixels, { width, height }) => {
-    // For a wrong number of pixels the library would end the whole process.
+    // The library would end the whole process for a wrong number of pixels.
     if (pixels.length !== width * height * 4) return EMPTY_IMAGE
     const copy = Buffer.from(pixels)
     swapRedAndBlue(copy)

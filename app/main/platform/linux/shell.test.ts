@@ -42,7 +42,7 @@ test('the programs of the desktop open addresses and folders', async () => {
 
 test('what no program opens is told', async () => {
   await installOpener(desktop, 'exit 1')
-  // Or the browsers of this computer would be tried.
+  // Otherwise the browsers of this computer would be tried.
   process.env.BROWSER = 'false'
   await expect(shell.openExternal(address)).rejects.toThrow('No program opened the address')
   expect(await shell.openPath(folder)).toBe(`${folder} could not be opened`)

@@ -121,7 +121,7 @@ test.each([
     const { width, height } = screen.getSize()
     const place = { x: width - right - size, y: height - bottom - size }
     const seen = screen.crop({ ...place, width: size, height: size }).toBitmap()
-    // Where it is clear the panel shines through.
+    // The panel shines through where the picture is clear.
     return picture.every((value, at) => (picture[at | 3] ?? 0) < 255 || value === seen[at])
   })
 })

@@ -9,7 +9,7 @@ import { startBrowser } from './browser'
 
 test('what a browser has written goes with it', async () => {
   const folder = await temporaryFolder()
-  // For the browser, which is another user's when root starts it.
+  // The browser has to write there, and is another user when root starts it.
   await chmod(folder, 0o777)
   onTestFinished(() => void vi.unstubAllEnvs())
   const variables = ['TMPDIR', 'XDG_RUNTIME_DIR', 'XDG_CONFIG_HOME', 'XDG_CACHE_HOME']

@@ -39,7 +39,8 @@ export const createBrowserFolder = ({
 }
 
 const usualPlaces = () => {
-  // In memory, so that a full disk does not matter, and gone when the user logs out. It is for this user alone.
+  // This folder is in memory, where a full disk does not matter, and goes when the user logs out. It is for this user
+  // alone.
   const folderOfSession = process.env.XDG_RUNTIME_DIR
   const others = [tmpdir(), '/tmp']
   return folderOfSession && !browserUser ? [folderOfSession, ...others] : others

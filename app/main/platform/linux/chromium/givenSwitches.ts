@@ -2,9 +2,9 @@ const PORT = '--remote-debugging-port'
 
 /** Chromium's switches that the program takes on its command line. Others would take away what protects its pages. */
 const ALLOWED = [
-  // For the program's tests.
+  // The program's tests need this port.
   PORT,
-  // For a graphics driver that leaves the window empty.
+  // Some graphics drivers leave the window empty.
   '--disable-gpu',
   '--force-device-scale-factor',
 ]

@@ -24,7 +24,8 @@ const createPlace = (name: 'clipboard' | 'primary') => {
       return kinds === '' || kinds.includes('STRING') ? read('UTF8_STRING') : ''
     },
     writeText: async (text: string) => {
-      // The program stays behind to hand the text out. It would keep our pipes, and end with Ctrl+C in our terminal.
+      // The program stays behind to hand the text out. Otherwise it would keep our pipes, and end with Ctrl+C in our
+      // terminal.
       const xclip = spawn('xclip', [...place, '-in'], {
         stdio: ['pipe', 'ignore', 'ignore'],
         detached: true,

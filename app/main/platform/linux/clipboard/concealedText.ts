@@ -31,8 +31,8 @@ type Atoms = Awaited<ReturnType<typeof askAtoms<(typeof ATOMS)[number]>>>
 type Content = { type: number } & ({ format: 8; data: Buffer } | { format: 32; data: number[] })
 
 /**
- * Puts a text into the clipboard, and perhaps into the place of selected texts, that clipboard histories leave out. It
- * is there until another program puts something else into the clipboard, or until this one ends.
+ * Puts a text that histories leave out on the clipboard, and perhaps where selected texts are. It stays until another
+ * program puts something else on the clipboard, or until this one ends.
  */
 export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'PRIMARY')[]) => {
   const { X, root } = await connect()

@@ -19,8 +19,10 @@ const besideIcon: unknown = gtk.symbol('gtk_status_icon_position_menu')
 /** A press of a mouse button. GTK wants to know for which one a menu opens. */
 export type Press = { button: number; time: number }
 
+type Dependencies = { icon: unknown; choose: (number: number) => void }
+
 /** The menu of an icon. Labels are plain text, and of what is chosen only the line's number is told. */
-export const createPopupMenu = (icon: unknown, choose: (number: number) => void) => {
+export const createPopupMenu = ({ icon, choose }: Dependencies) => {
   const chosen = createListener((_item, number) => choose(number))
   let present: unknown
 

@@ -41,7 +41,7 @@ const DRAWN_SIZES = [16, 24, 32, 48]
 process.env.GDK_SCALE = '1'
 startGtk()
 const icon: unknown = createIcon()
-const menu = createPopupMenu(icon, (number) => tellMain({ chosen: number }))
+const menu = createPopupMenu({ icon, choose: (number) => tellMain({ chosen: number }) })
 let pictures: unknown[] = []
 let press: Press = { button: 0, time: 0 }
 

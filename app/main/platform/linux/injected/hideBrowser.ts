@@ -12,8 +12,8 @@ const FUNCTION_KEY = /^F\d+$/
 const EDITING_KEY = /^([acvxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter)$/i
 
 /**
- * To be called in every page before its own scripts: hides that the window is a browser's. The page's own
- * listeners run all the same, so they must not ask whether an event's default was prevented.
+ * Hides that the window is a browser's. To be called in every page before its own scripts. The page's own listeners run
+ * all the same, so they must not ask whether an event's default was prevented.
  */
 export const hideBrowser = () => {
   const border = globalThis as Border

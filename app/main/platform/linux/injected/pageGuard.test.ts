@@ -8,8 +8,8 @@ import { join } from 'node:path'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'playwright-core'
-import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
-import { startPlatform, type TestPlatform } from '../../../../testing/platform'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
+import { startPlatform } from '../../../../testing/platform'
 
 /** Long enough for Chromium to show what it would show. */
 const EFFECT_MS = 120
@@ -20,18 +20,16 @@ const mark = join(programs, 'started')
 writeFileSync(join(programs, 'xdg-open'), `#!/bin/sh\necho "$@" >${mark}\n`, { mode: 0o755 })
 chmodSync(programs, 0o777)
 
-let shell: TestPlatform
-beforeAll(async () => {
-  shell = await startPlatform({ PATH: `${programs}:${process.env.PATH}` })
-})
+const platform = await startPlatform({ PATH: `${programs}:${process.env.PATH}` })
+const { desktop } = platform
 afterAll(async () => {
-  await shell.end()
+  await platform.end()
   rmSync(programs, { recursive: true })
 })
 
 /** Only one window is on the screen, since the caret of a driven page blinks in the background, too. */
 const openWindow = async (name: string, body: string) => {
-  const opened = await shell.openWindow(name, body)
+  const opened = await platform.openWindow(name, body)
   onTestFinished(() => opened.page.close())
   return opened
 }
@@ -39,8 +37,8 @@ const openWindow = async (name: string, body: string) => {
 const look = async (page: Page) => {
   // The caret of a field blinks.
   await page.evaluate(() => (document.activeElement as HTMLElement).blur())
-  const path = join(shell.desktop.env.XDG_RUNTIME_DIR as string, 'picture.png')
-  await shell.desktop.takePicture(path)
+  const path = join(desktop.env.XDG_RUNTIME_DIR as string, 'picture.png')
+  await desktop.takePicture(path)
   return createHash('sha256').update(readFileSync(path)).digest('hex')
 }
 /** Looks until nothing moves any more. */
@@ -80,7 +78,7 @@ test('what would open a new window is told as an address instead', async () => {
 
 test('no key opens a part of the browser, and those for editing work', async () => {
   const { page } = await openWindow('keys', '<input id="field">')
-  const press = (...keys: string[]) => shell.desktop.ask('xdotool', 'key', ...keys)
+  const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
   const before = await settle(page)
   const shortcuts = [
     ...[...'ntwopsfhjurlgde'].map((letter) => `ctrl+${letter}`),
@@ -93,17 +91,17 @@ test('no key opens a part of the browser, and those for editing work', async () 
     await press(shortcut)
     if (!(await looksLike(before, page))) effects.push(shortcut)
   }
-  await shell.desktop.ask('xdotool', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl')
+  await desktop.ask('xdotool', 'keydown', 'ctrl', 'click', '4', 'keyup', 'ctrl')
   if (!(await looksLike(before, page))) effects.push('ctrl+wheel')
   expect(effects).toEqual([])
 
   await page.focus('#field')
-  await shell.desktop.ask('xdotool', 'type', 'Zoe')
+  await desktop.ask('xdotool', 'type', 'Zoe')
   await press('ctrl+a', 'ctrl+c', 'End', 'ctrl+v', 'ctrl+v', 'ctrl+z')
   expect(await page.inputValue('#field')).toBe('ZoeZoe')
 
   // The same keys on a Russian keyboard.
-  await shell.desktop.ask('setxkbmap', 'us,ru')
+  await desktop.ask('setxkbmap', 'us,ru')
   await press('ctrl+Cyrillic_ef', 'ctrl+Cyrillic_che')
   expect(await page.inputValue('#field')).toBe('')
 })

@@ -17,7 +17,7 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.end())
 
-/** As each start of the program does. */
+/** Opens the storage anew, as each start of the program does. */
 const open = (name: string, waitForUserMs?: number) =>
   createSafeStorage({ getName: () => name, unlocker: 'dist/unlockKeyring.js', waitForUserMs })
 
@@ -64,7 +64,7 @@ test('a keyring that stays locked fails every call but costs nothing', async () 
     expect(call).toThrow(REFUSAL)
     await refused
   }
-  // It has asked once, and a list of logins would ask for each.
+  // The user was asked once, and is not asked again for each login of a list.
   expect(() => decryptString(encrypted)).toThrow(REFUSAL)
   expect(await desktop.ask('wmctrl', '-l')).toBe('')
 

@@ -9,8 +9,7 @@ const ON_THE_WAY_MS = 50
 
 type Dependencies = {
   session: Session
-  /** Path of the script that draws the menu. */
-  path: string
+  scriptPath: string
   getMenu: () => LinuxMenu | null
   wasMousePressed: (withinMs: number) => boolean
   window: Omit<MenuWindow, 'edit'>
@@ -19,7 +18,7 @@ type Dependencies = {
 /** The main process's end of the application menu that a page draws. */
 export const createPageMenu = ({
   session,
-  path,
+  scriptPath,
   getMenu,
   wasMousePressed,
   window,
@@ -46,6 +45,6 @@ export const createPageMenu = ({
     // Alt with the mouse is for the window manager, which moves the window or the like.
     else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) run('toggleMenu()')
   }
-  const script: PageScript = { path, gives: 'toMenu', receive, world: 'menu' }
+  const script: PageScript = { path: scriptPath, gives: 'toMenu', receive, world: 'menu' }
   return { script, show, isOpen: () => isOpen }
 }

@@ -9,8 +9,7 @@ const PIECE_CHARACTERS = 100_000
 type Dependencies = {
   page: Pick<Page, 'session' | 'mainFrame'>
   files: PageFiles
-  /** Path of the script that hides the browser from the user. */
-  guardScript: string
+  guardScriptPath: string
   openOutside: (address: string) => void
   /** Path of the page's end of the bridge. */
   preload: string
@@ -25,7 +24,7 @@ export type ProgramPage = ReturnType<typeof createProgramPage>
 export const createProgramPage = ({
   page: { session, mainFrame },
   files,
-  guardScript,
+  guardScriptPath,
   openOutside,
   preload,
   answer,
@@ -59,7 +58,7 @@ export const createProgramPage = ({
   })
 
   const guard: PageScript = {
-    path: guardScript,
+    path: guardScriptPath,
     gives: 'openOutside',
     receive: (url) => {
       // A link without a site leads to the page's own, which is nowhere outside.

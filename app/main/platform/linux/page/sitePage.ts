@@ -10,8 +10,7 @@ type Options = {
   /** Emits what becomes of the page. */
   events: EventEmitter
   openOutside: (address: string) => void
-  /** Path of the script that hides the browser from the user, frames included. */
-  guardScript: string
+  guardScriptPath: string
   moreScripts: PageScript[]
 }
 
@@ -21,11 +20,11 @@ export const openSitePage = async ({
   title,
   events,
   openOutside,
-  guardScript,
+  guardScriptPath,
   moreScripts,
 }: Options) => {
   const guard: PageScript = {
-    path: guardScript,
+    path: guardScriptPath,
     gives: 'openOutside',
     receive: openOutside,
     isHeardInFrames: true,

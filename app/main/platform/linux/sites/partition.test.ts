@@ -97,8 +97,8 @@ test('what the user types into a site is nowhere in the profile', async () => {
   const sites = createSites({
     getUserDataPath: () => userDataPath,
     switches: [],
-    guardScript: 'dist/siteGuard.js',
-    menuScript: 'dist/menuScript.js',
+    guardScriptPath: 'dist/siteGuard.js',
+    menuScriptPath: 'dist/menuScript.js',
     getMenu: () => null,
     focused: () => {},
     browserGone: () => {},
@@ -125,7 +125,7 @@ test('what the user types into a site is nowhere in the profile', async () => {
     ask('grep', ...search, `${word}|${[...word].join('\\x00')}`, profile)
   expect(await find('visited')).toContain('Cookies')
   expect(await find('wombat')).toBe('')
-  // There it would lie encrypted with a key that everybody knows.
+  // What was typed would lie there encrypted with a key that everybody knows.
   const kept = readdirSync(join(profile, 'Default'), { withFileTypes: true })
   const sessions = kept.filter((entry) => entry.name.startsWith('Sessions') && entry.isDirectory())
   expect(sessions).toEqual([])

@@ -14,7 +14,7 @@ test.runIf(browserUser)('nobody else can prepare or read the profile of root', a
   expect(openProfile(folder)).toBe(profile)
   expect(lstatSync(profile)).toMatchObject({ uid: browserUser?.uid, mode: 0o40700 })
 
-  // As after the system has cleared its temporary files.
+  // The system has cleared its temporary files.
   rmSync(profile, { recursive: true })
   mkdirSync(profile)
   onTestFinished(() => rmSync(profile, { recursive: true }))

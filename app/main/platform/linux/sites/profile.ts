@@ -23,10 +23,10 @@ const PREFERENCES = {
 }
 /** Chromium does without a folder where a file has its name. */
 const UNWANTED_FOLDERS = [
-  // For what stands in open pages, typed words too.
+  // These two hold what stands in open pages, typed words too.
   'Default/Sessions',
   'Default/Sessions_Encrypted',
-  // For measurements, of which each start would leave some megabytes for good.
+  // These two hold measurements, of which each start would leave some megabytes for good.
   'BrowserMetrics',
   'DeferredBrowserMetrics',
 ]

@@ -9,10 +9,8 @@ type Dependencies = {
   getUserDataPath: () => string
   /** Switches of Chromium besides those that it always gets. */
   switches: string[]
-  /** Path of the script that hides the browser from the user. */
-  guardScript: string
-  /** Path of the script that draws the application menu. */
-  menuScript: string
+  guardScriptPath: string
+  menuScriptPath: string
   getMenu: () => LinuxMenu | null
   focused: (window: SiteWindow) => void
   browserGone: (details: ProcessGone) => void
@@ -22,8 +20,8 @@ type Dependencies = {
 export const createSites = ({
   getUserDataPath,
   switches,
-  guardScript,
-  menuScript,
+  guardScriptPath,
+  menuScriptPath,
   getMenu,
   focused,
   browserGone,
@@ -42,8 +40,8 @@ export const createSites = ({
     const window: LinuxSiteWindow = createSiteWindow({
       options,
       openWindow,
-      guardScript,
-      menuScript,
+      guardScriptPath,
+      menuScriptPath,
       getMenu,
       focused: () => focused(window),
     })

@@ -64,7 +64,7 @@ test.each(['program', 'user'])(
     await actUntil('it is minimized', minimizeFront, window.isMinimized)
     if (who === 'program') {
       window.restore()
-      // Also for a browser that ends before the window manager says so, and comes back.
+      // This holds at once, for a browser that ends before the window manager says so, and comes back.
       expect(window.isMinimized()).toBe(false)
     } else await ask('wmctrl', '-a', `returns-${who}`)
     await waitUntil('the page gets a key', async () => {
@@ -75,7 +75,7 @@ test.each(['program', 'user'])(
   },
 )
 
-/** Of the letters that come while it opens: a busy window manager may first give it the keyboard. */
+/** Letters that may go to the new window: a busy window manager may first give it the keyboard. */
 const MOST_LOST = 3
 
 /** Types until the window is there, and some more. */
@@ -197,7 +197,7 @@ test('windows of a killed browser come back where they were, minimized ones mini
 
   platform.app.on('render-process-gone', (_event, page) => {
     page.reload()
-    // Its user wants it back at just this moment.
+    // The user wants one window back at just this moment.
     if (page === restored.webContents) restored.restore()
   })
   await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}-`)

@@ -17,8 +17,7 @@ import { followReturns, restoreWindow } from './restoreWindow'
 type Dependencies = {
   options: WindowOptions
   pageHost: PageHost
-  /** Path of the script that draws the application menu. */
-  menuScript: string
+  menuScriptPath: string
   getMenu: () => LinuxMenu | null
   focused: () => void
   /** Told how many pixels of the screen each of the page's takes. */
@@ -41,7 +40,7 @@ export type LinuxWindow = BrowserWindow & {
 export const createBrowserWindow = ({
   options,
   pageHost,
-  menuScript,
+  menuScriptPath,
   getMenu,
   focused,
   scaleKnown,
@@ -50,7 +49,7 @@ export const createBrowserWindow = ({
   const pageEvents = new EventEmitter()
   const zoom = createZoom()
   const input = createInputBlock()
-  const minimizing = createMinimizing(() => view)
+  const minimizing = createMinimizing({ getView: () => view })
   let life: 'open' | 'closing' | 'closed' = 'open'
   let file = ''
   let query = {}
@@ -97,7 +96,7 @@ export const createBrowserWindow = ({
     page.onCrash((details) => pageHost.pageGone(webContents, details))
     const menu = createPageMenu({
       session: page.session,
-      path: menuScript,
+      scriptPath: menuScriptPath,
       getMenu,
       wasMousePressed,
       window: { close, zoom: zoom.change, toggleDevTools: page.toggleDevTools },
@@ -105,7 +104,7 @@ export const createBrowserWindow = ({
     const content = createProgramPage({
       page,
       files: createPageFiles({ page: file, query }),
-      guardScript: pageHost.guardScript,
+      guardScriptPath: pageHost.guardScriptPath,
       openOutside: (url) => openOutside({ url }),
       preload: options.webPreferences.preload,
       answer: (request) => pageHost.answer(webContents, request),

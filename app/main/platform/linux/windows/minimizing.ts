@@ -11,8 +11,10 @@ type View = {
   native: Pick<NativeWindow, 'minimize' | 'look'>
 }
 
+type Dependencies = { getView: () => View | undefined }
+
 /** Minimizes a window again when Chromium brings it back, as it may do just after a refused close. */
-export const createMinimizing = (getView: () => View | undefined) => {
+export const createMinimizing = ({ getView }: Dependencies) => {
   let isWanted = false
 
   const insist = async () => {

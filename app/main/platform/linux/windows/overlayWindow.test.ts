@@ -46,7 +46,7 @@ test('clicks can go through the overlay, after a crash as well, and keys always 
   }
   const findPage = () => desktop.ask('xdotool', 'search', '--onlyvisible', '--name', '^above$')
   const id = await waitUntil('it is there', findPage)
-  // As a busy window manager does that hears late of a new window.
+  // A busy window manager does this when it hears late of a new window.
   await desktop.ask('xdotool', 'windowunmap', id)
   await waitUntil('it is back', findPage)
   expect(await click()).toBe('above')

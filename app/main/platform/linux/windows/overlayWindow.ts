@@ -33,7 +33,7 @@ export const createOverlayWindow = ({ options, pageHost }: Dependencies): Overla
     const content = createProgramPage({
       page,
       files: createPageFiles({ page: file }),
-      guardScript: pageHost.guardScript,
+      guardScriptPath: pageHost.guardScriptPath,
       openOutside: () => {},
       preload: webPreferences.preload,
       answer: (request) => pageHost.answer(webContents, request),
@@ -51,7 +51,7 @@ export const createOverlayWindow = ({ options, pageHost }: Dependencies): Overla
     if (view) await view.content.load()
     else view = await openView()
     if (isClosed) return view.page.close()
-    // The window is as it was before anybody sees it again.
+    // The window gets back all that it was, before anybody sees it again.
     view.frame.setBounds(bounds)
     view.frame.setIgnoreMouseEvents(ignoresMouse)
     if (isShown) appear(view)

@@ -8,6 +8,5 @@ export type PageHost = {
   /** Takes a page's request and gives the answer, both in the bridge's own text. */
   answer: (page: WebContents, request: string) => Promise<string>
   pageGone: (page: WebContents, details: ProcessGone) => void
-  /** Path of the script that hides the browser from the user. */
-  guardScript: string
+  guardScriptPath: string
 }

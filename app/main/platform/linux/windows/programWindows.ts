@@ -7,14 +7,18 @@ import type { PageHost } from './pageHost'
 
 type Dependencies = {
   pageHost: PageHost
-  /** Path of the script that draws the application menu. */
-  menuScript: string
+  menuScriptPath: string
   getMenu: () => LinuxMenu | null
   focused: (window: LinuxWindow) => void
 }
 
 /** All windows with pages of the program's own. */
-export const createProgramWindows = ({ pageHost, menuScript, getMenu, focused }: Dependencies) => {
+export const createProgramWindows = ({
+  pageHost,
+  menuScriptPath,
+  getMenu,
+  focused,
+}: Dependencies) => {
   const windows = new Set<LinuxWindow>()
   const overlays = new Set<OverlayWindow>()
   let pageScale = 1
@@ -23,7 +27,7 @@ export const createProgramWindows = ({ pageHost, menuScript, getMenu, focused }:
     const window: LinuxWindow = createBrowserWindow({
       options,
       pageHost,
-      menuScript,
+      menuScriptPath,
       getMenu,
       focused: () => focused(window),
       scaleKnown: (scale) => {

@@ -2,20 +2,20 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Page } from '../chromium/pages'
 import type { NativeWindow } from '../x11/nativeWindow'
 
-/** Until Chromium has given its page the keys. */
+/** Time for Chromium to give its page the keys. */
 const AGAIN_MS = 50
-/** Something of Chromium's own may have them. */
+/** Something of Chromium's own may keep the keys for itself. */
 const MOST_TRIES = 20
 
-type Session = { page: Pick<Page, 'session'> }
-type View = Session & {
+type PageView = { page: Pick<Page, 'session'> }
+type View = PageView & {
   native: Pick<NativeWindow, 'show' | 'focus' | 'hasFocus' | 'onReturn' | 'returnAgain'>
 }
 
 /** The focus often comes before Chromium knows that the window is back, and then the page would get no keys. */
-const giveKeys = ({ page }: Session) => page.session.tell('Page.bringToFront')
+const giveKeys = ({ page }: PageView) => page.session.tell('Page.bringToFront')
 
-const hasKeys = async ({ page }: Session) => {
+const hasKeys = async ({ page }: PageView) => {
   const question = { expression: 'document.hasFocus()' }
   const { result } = await page.session.ask('Runtime.evaluate', question)
   return result.value
@@ -33,7 +33,7 @@ export const restoreWindow = async (view: View) => {
 export const followReturns = (view: View) => {
   const insist = async () => {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
-      // It would take the focus from a user who has gone on to another window.
+      // To insist would take the focus from a user who has gone on to another window.
       if (!(await view.native.hasFocus())) break
       giveKeys(view)
       await sleep(AGAIN_MS)

@@ -13,10 +13,8 @@ import { followReturns, restoreWindow } from './restoreWindow'
 type Dependencies = {
   options: SiteWindowOptions
   openWindow: () => Promise<OpenWindow>
-  /** Path of the script that hides the browser from the user. */
-  guardScript: string
-  /** Path of the script that draws the application menu. */
-  menuScript: string
+  guardScriptPath: string
+  menuScriptPath: string
   getMenu: () => LinuxMenu | null
   focused: () => void
 }
@@ -29,8 +27,8 @@ export type LinuxSiteWindow = SiteWindow & {
 export const createSiteWindow = ({
   options,
   openWindow,
-  guardScript,
-  menuScript,
+  guardScriptPath,
+  menuScriptPath,
   getMenu,
   focused,
 }: Dependencies): LinuxSiteWindow => {
@@ -62,7 +60,7 @@ export const createSiteWindow = ({
   const openView = async ({ page, native, wasMousePressed }: OpenWindow) => {
     const menu = createPageMenu({
       session: page.session,
-      path: menuScript,
+      scriptPath: menuScriptPath,
       getMenu,
       wasMousePressed,
       window: { close, zoom: zoom.change, toggleDevTools: page.toggleDevTools },
@@ -72,7 +70,7 @@ export const createSiteWindow = ({
       title,
       events: pageEvents,
       openOutside: (url) => openOutside({ url }),
-      guardScript,
+      guardScriptPath,
       moreScripts: [menu.script],
     })
     const [window, content] = await Promise.all([native, opening])

@@ -5,7 +5,7 @@
 export const newWindowClass = () => `velmolink-${process.pid}-${++browsers}`
 let browsers = 0
 
-/** None comes twice: a window that was asked of a browser that ended may still come to the next one. */
+/** No number is used twice: a window that was asked of a browser that ended may still come to the next one. */
 export const newWindowNumber = () => ++windows
 let windows = 0
 
@@ -14,7 +14,7 @@ export const firstAddress = (windowNumber: number) => `data:text/html,w${windowN
 /** Undefined for a page that is none of ours. */
 export const numberOfPage = (address: string) => numberIn(/^data:text\/html,w(\d+)$/, address)
 
-/** From the property WM_CLASS, in which Chromium has made a name of the address. */
+/** Reads the property WM_CLASS, in which Chromium has made a name of the address. */
 export const numberOfXWindow = (wmClass: string, windowClass: string) =>
   numberIn(new RegExp(`^text_html,w(\\d+)\0${windowClass}\0$`), wmClass)
 

@@ -94,8 +94,8 @@ export const getKeyboard = perConnection(({ display, sync }) => {
   }
 
   /**
-   * For a user without Latin letters, whose own keyboard stays as it is. Chromium tells a chord by the place of its
-   * key, and a lent one has none that it knows.
+   * Serves a user without Latin letters, whose own keyboard stays as it is. Chromium tells a chord by the place of its
+   * key, and a lent key has none that Chromium knows.
    */
   const takeUsLayout = () => {
     spawnSync('setxkbmap', ['-device', String(device), 'us'])

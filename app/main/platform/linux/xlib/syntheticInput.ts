@@ -29,7 +29,7 @@ export const loadSyntheticInput = (): SyntheticInput => ({
     turnWheel(x > 0 ? 'wheel left' : 'wheel right', x)
   },
   keyTap: (key, modifiers = []) =>
-    // At once: on a busy machine, a key that comes up late is repeated.
+    // Press and release go together: on a busy machine, a key that comes up late is repeated.
     getKeyboard().useKeys(key, modifiers, (codes) =>
       postKeys([...press(codes), ...release(codes)]),
     ),
