@@ -1,6 +1,6 @@
 import type { BoxParent, Dialog, MessageBoxOptions } from '../menus'
 import { startGtkProgram } from './gtk/gtkProgram'
-import type { Question } from './gtk/messageBox'
+import type { BoxOrder } from './gtk/messageBox'
 
 type Dependencies = {
   /** Path of the program that shows one message box. */
@@ -16,7 +16,7 @@ export const createDialog = ({ program }: Dependencies): Dialog => ({
     // Some desktops hide a box together with its minimized window.
     const parent = window?.isMinimized() ? 0 : window?.getNativeWindowHandle().readUInt32LE()
     let response = cancelId
-    const box = startGtkProgram<Question, number>(program, (chosen) => {
+    const box = startGtkProgram<BoxOrder, number>(program, (chosen) => {
       response = chosen
     })
     box.tell({ ...options, buttons, defaultId, parent })

@@ -7,7 +7,7 @@ import type { ProcessGone } from '../../platform'
 import { firstAddress, newWindowClass, newWindowNumber } from '../x11/windowMarks'
 import { browserUser, removeBrowserFolder } from './browserFolder'
 import { createDevTools } from './devTools'
-import { createPages } from './pages'
+import { createBrowserPages } from './pages'
 
 // The command in /usr/bin is a script that adds switches of its own.
 export const CHROMIUM = '/usr/lib/chromium/chromium'
@@ -105,7 +105,7 @@ export const startChromium = (given: Options) => {
     toBrowser: toBrowser as Writable,
     fromBrowser: fromBrowser as Readable,
   })
-  const pages = createPages(devTools)
+  const pages = createBrowserPages(devTools)
   const askForPage = (number: number) => ({ number, page: pages.waitFor(number) })
   let first = firstWindow && askForPage(firstWindow)
 

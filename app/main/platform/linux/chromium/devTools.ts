@@ -14,7 +14,7 @@ type Message = {
 }
 
 /** A conversation with the browser itself, or with one of its pages. */
-export type Session = {
+export type DevToolsSession = {
   ask<Method extends keyof Commands>(
     method: Method,
     ...parameters: Commands[Method]['paramsType']
@@ -35,7 +35,7 @@ export const createDevTools = ({ toBrowser, fromBrowser }: Pipes) => {
   const eventsBySession = new Map<string | undefined, EventEmitter>()
   let lastId = 0
 
-  const createSession = (sessionId?: string): Session => {
+  const createSession = (sessionId?: string): DevToolsSession => {
     const events = new EventEmitter()
     eventsBySession.set(sessionId, events)
 

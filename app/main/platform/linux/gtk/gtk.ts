@@ -36,7 +36,7 @@ export const startGtk = () => {
 }
 
 /** The listener gets what the signal tells as whole numbers, followed by the number given here. */
-export const connect = (object: unknown, signal: string, listener: SignalListener, number = 0) =>
+export const onSignal = (object: unknown, signal: string, listener: SignalListener, number = 0) =>
   connectSignal(object, signal, listener, number, null, 0)
 
 type SignalListener = ReturnType<typeof createListener>

@@ -1,9 +1,9 @@
 /** Shows one message box, in a process of its own that ends with the answer. */
 import koffi from 'koffi'
 import type { MessageBoxOptions } from '../../menus'
-import { connect, createListener, listenToMain, startGtk, tellMain } from './gtk'
+import { createListener, listenToMain, onSignal, startGtk, tellMain } from './gtk'
 
-export type Question = Pick<MessageBoxOptions, 'type' | 'title' | 'message' | 'detail'> & {
+export type BoxOrder = Pick<MessageBoxOptions, 'type' | 'title' | 'message' | 'detail'> & {
   buttons: string[]
   defaultId: number
   /** The X window that it belongs to. */
@@ -35,7 +35,7 @@ const NO_BUTTONS = 0
 /** Said before a text, which would otherwise be read as a format. */
 const TEXT = ['%s', 'const char*'] as const
 
-const show = ({ type, title, message, detail, buttons, defaultId, parent }: Question) => {
+const show = ({ type, title, message, detail, buttons, defaultId, parent }: BoxOrder) => {
   const look = [parent ? MODAL : 0, TYPES.indexOf(type), NO_BUTTONS]
   const box: unknown = createBox(null, ...look, ...TEXT, message)
   setMarginTop(getTextArea(box), MARGIN)
@@ -46,7 +46,7 @@ const show = ({ type, title, message, detail, buttons, defaultId, parent }: Ques
     addButton(box, label.replaceAll('_', '__'), id)
   }
   setDefault(box, defaultId)
-  connect(box, 'response', answered)
+  onSignal(box, 'response', answered)
   realize(box)
   const parentWindow: unknown = parent && findWindow(getDisplay(), parent)
   if (parentWindow) setParent(getWindow(box), parentWindow)

@@ -1,6 +1,6 @@
 import koffi from 'koffi'
 import type { MenuLine } from '../menu/menu'
-import { connect, createListener } from './gtk'
+import { createListener, onSignal } from './gtk'
 
 const gtk = koffi.load('libgtk-3.so.0')
 const createMenu = gtk.func('void* gtk_menu_new()')
@@ -37,7 +37,7 @@ export const createPopupMenu = ({ icon, choose }: Dependencies) => {
     if (type === 'checkbox') setChecked(item, Number(checked))
     setEnabled(item, Number(enabled))
     if (submenu) setSubmenu(item, build(submenu))
-    else connect(item, 'activate', chosen, number)
+    else onSignal(item, 'activate', chosen, number)
     return shown(item)
   }
 

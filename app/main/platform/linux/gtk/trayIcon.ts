@@ -1,7 +1,7 @@
 /** Shows the icon in the tray and its menu, in a process of their own: GTK ends its process with the display. */
 import koffi from 'koffi'
 import type { MenuLine } from '../menu/menu'
-import { connect, createListener, listenToMain, startGtk, tellMain } from './gtk'
+import { createListener, listenToMain, onSignal, startGtk, tellMain } from './gtk'
 import { createPopupMenu, type Press } from './popupMenu'
 
 /** What is new about the icon, or the menu that was asked for. */
@@ -80,7 +80,7 @@ const receive = (order: TrayOrder) => {
 }
 
 const on = (signal: string, listen: Parameters<typeof createListener>[0]) =>
-  connect(icon, signal, createListener(listen))
+  onSignal(icon, signal, createListener(listen))
 on('notify::size', draw)
 on('notify::embedded', () => tellMain({ isShown: isEmbedded(icon) === 1 }))
 on('activate', () => tellMain('click'))

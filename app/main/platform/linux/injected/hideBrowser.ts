@@ -30,19 +30,19 @@ export const hideBrowser = () => {
     if (!link || button === RIGHT) return
     const isForWindow = button === MIDDLE || ctrlKey || shiftKey || opensWindow(link.target)
     if (!isForWindow && BROWSERS_OWN.test(link.protocol)) return
-    refuse(event)
+    preventDefault(event)
     openOutside(link.href)
   }
   addEventListener('click', openLink, true)
   addEventListener('auxclick', openLink, true)
 
-  addEventListener('contextmenu', refuse, true)
+  addEventListener('contextmenu', preventDefault, true)
   addEventListener('dragover', refuseDrop)
   addEventListener('keydown', refuseShortcut, true)
   addEventListener('wheel', refuseZoom, { capture: true, passive: false })
 }
 
-export const refuse = (event: Event) => event.preventDefault()
+export const preventDefault = (event: Event) => event.preventDefault()
 
 /** Whether the target of a link is a new window. The names of frames are targets, too. */
 const opensWindow = (target: string) =>
@@ -57,7 +57,7 @@ const refuseDrop = (event: DragEvent) => {
     target instanceof Element && target.closest('input, textarea, [contenteditable]') !== null
   if (!dataTransfer || defaultPrevented) return
   if (takesText && !dataTransfer.types.includes('Files')) return
-  refuse(event)
+  preventDefault(event)
   dataTransfer.dropEffect = 'none'
 }
 
@@ -67,10 +67,10 @@ const refuseShortcut = (event: KeyboardEvent) => {
   const key = latinKey(event)
   const isShortcut = ctrlKey || altKey || metaKey || FUNCTION_KEY.test(key)
   const isEditing = ctrlKey && !altKey && EDITING_KEY.test(key)
-  if (isShortcut && !isEditing && !MODIFIER.test(key)) refuse(event)
+  if (isShortcut && !isEditing && !MODIFIER.test(key)) preventDefault(event)
 }
 
 /** With Ctrl and the wheel, the browser would zoom the page and say so. */
 const refuseZoom = (event: WheelEvent) => {
-  if (event.ctrlKey) refuse(event)
+  if (event.ctrlKey) preventDefault(event)
 }

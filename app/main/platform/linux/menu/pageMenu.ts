@@ -1,5 +1,5 @@
-import type { Session } from '../chromium/devTools'
-import type { PageScript, Run } from '../page/pageScripts'
+import type { DevToolsSession } from '../chromium/devTools'
+import type { Evaluate, PageScript } from '../page/pageScripts'
 import type { MenuMessage } from './injected/menuScript'
 import type { LinuxMenu } from './menu'
 import type { EditCommand, MenuWindow } from './standardItems'
@@ -8,7 +8,7 @@ import type { EditCommand, MenuWindow } from './standardItems'
 const ON_THE_WAY_MS = 50
 
 type Dependencies = {
-  session: Session
+  session: DevToolsSession
   scriptPath: string
   getMenu: () => LinuxMenu | null
   wasMousePressed: (withinMs: number) => boolean
@@ -24,18 +24,18 @@ export const createPageMenu = ({
   window,
 }: Dependencies) => {
   /** Reaches the script in the page, which is a new one after each load. */
-  let run: Run = () => {}
+  let evaluate: Evaluate = () => {}
   let isOpen = false
 
-  const show = () => run(`showMenu(${JSON.stringify(getMenu()?.lines ?? [])})`)
+  const show = () => evaluate(`showMenu(${JSON.stringify(getMenu()?.lines ?? [])})`)
   const edit = (command: EditCommand) => {
     // The browser takes commands only together with a key. This is none.
     session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
     session.tell('Input.dispatchKeyEvent', { type: 'keyUp' })
   }
   /** Asynchronous, so that a command that fails does not hold up the browser's other messages. */
-  const receive = async (text: string, runThere: Run) => {
-    run = runThere
+  const receive = async (text: string, evaluateThere: Evaluate) => {
+    evaluate = evaluateThere
     const message: MenuMessage = JSON.parse(text)
     if (message === 'ready') {
       isOpen = false
@@ -43,7 +43,7 @@ export const createPageMenu = ({
     } else if ('isOpen' in message) isOpen = message.isOpen
     else if ('chosen' in message) getMenu()?.choose(message.chosen, { ...window, edit })
     // Alt with the mouse is for the window manager, which moves the window or the like.
-    else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) run('toggleMenu()')
+    else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) evaluate('toggleMenu()')
   }
   const script: PageScript = { path: scriptPath, gives: 'toMenu', receive, world: 'menu' }
   return { script, show, isOpen: () => isOpen }

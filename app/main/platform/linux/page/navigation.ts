@@ -1,8 +1,8 @@
 import { type EventEmitter, once } from 'node:events'
-import type { Session } from '../chromium/devTools'
+import type { DevToolsSession } from '../chromium/devTools'
 import { describeLoadError } from './loadErrors'
 
-type Options = { session: Session; mainFrame: string; events: EventEmitter }
+type Options = { session: DevToolsSession; mainFrame: string; events: EventEmitter }
 
 /** Tells how a page's main frame moves from address to address, and lets listeners stop it. */
 export const watchNavigation = ({ session, mainFrame, events }: Options) => {

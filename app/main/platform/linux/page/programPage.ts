@@ -1,6 +1,6 @@
 import type { Page } from '../chromium/pages'
 import type { PageFiles } from './pageFiles'
-import { installPageScripts, type PageScript, type Run } from './pageScripts'
+import { type Evaluate, installPageScripts, type PageScript } from './pageScripts'
 import { readScaleFactor } from './scaleFactor'
 
 /** Chromium takes a long text several times as fast in pieces. */
@@ -68,7 +68,7 @@ export const createProgramPage = ({
   const bridge: PageScript = {
     path: preload,
     gives: 'toMain',
-    receive: async (request, run) => receive(await answer(request), run),
+    receive: async (request, evaluate) => receive(await answer(request), evaluate),
   }
 
   // A page that is loaded before all of this is in place would miss its first scripts.
@@ -87,13 +87,13 @@ export const createProgramPage = ({
     session.tell('Page.navigate', { url: files.address })
     await loaded
   }
-  const runInPage: Run = (expression) => session.tell('Runtime.evaluate', { expression })
-  const receive = (text: string, run = runInPage) => {
+  const evaluateInPage: Evaluate = (expression) => session.tell('Runtime.evaluate', { expression })
+  const receive = (text: string, evaluate = evaluateInPage) => {
     for (let start = 0; start < text.length; start += PIECE_CHARACTERS) {
       const end = start + PIECE_CHARACTERS
       const piece = JSON.stringify(text.slice(start, end))
       const isLast = end >= text.length
-      run(`fromMain(${piece}, ${isLast})`)
+      evaluate(`fromMain(${piece}, ${isLast})`)
     }
   }
 

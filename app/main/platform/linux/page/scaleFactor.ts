@@ -1,7 +1,7 @@
-import type { Session } from '../chromium/devTools'
+import type { DevToolsSession } from '../chromium/devTools'
 
 /** Reads how many pixels of the screen each of a page's takes. */
-export const readScaleFactor = async (session: Pick<Session, 'ask'>): Promise<number> => {
+export const readScaleFactor = async (session: Pick<DevToolsSession, 'ask'>): Promise<number> => {
   const { result } = await session.ask('Runtime.evaluate', { expression: 'devicePixelRatio' })
   return result.value
 }

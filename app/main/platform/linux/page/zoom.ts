@@ -1,4 +1,4 @@
-import type { Session } from '../chromium/devTools'
+import type { DevToolsSession } from '../chromium/devTools'
 
 export type ZoomChange = 'in' | 'out' | 'reset'
 
@@ -16,7 +16,7 @@ export const createZoom = () => {
     show()
   }
   /** To be called for each new session, with the screen's pixels for each of the page's. */
-  const apply = (session: Pick<Session, 'tell'>, pixels: number) => {
+  const apply = (session: Pick<DevToolsSession, 'tell'>, pixels: number) => {
     show = () => {
       if (factor === 1) return session.tell('Emulation.clearDeviceMetricsOverride')
       // A page that is made for finer pixels and shown larger by as much looks like a zoomed one.

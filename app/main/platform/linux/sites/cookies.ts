@@ -1,11 +1,11 @@
 import type { Protocol } from 'devtools-protocol'
 import type { Partition } from '../../siteWindows'
-import type { Session } from '../chromium/devTools'
+import type { DevToolsSession } from '../chromium/devTools'
 
 type Cookie = Pick<Protocol.Network.Cookie, 'name' | 'domain' | 'path' | 'secure'>
 
 /** The cookies of a partition, which `ask` asks its browser for. */
-export const createCookies = ({ ask }: Pick<Session, 'ask'>): Partition['cookies'] => {
+export const createCookies = ({ ask }: Pick<DevToolsSession, 'ask'>): Partition['cookies'] => {
   const find = async (url: string, name: string) => {
     const { cookies } = await ask('Storage.getCookies', {})
     return cookies.filter((cookie) => cookie.name === name && isSentTo(cookie, url))

@@ -39,7 +39,7 @@ export type XServer = Awaited<ReturnType<typeof connectToXServer>>
 
 /**
  * The X server as our own windows need it: it tells of events by itself, and answers when it has time. What must be
- * done when a call returns, such as a press of a key, goes through Xlib in `xlib/connection.ts`.
+ * done when a call returns, such as a press of a key, goes through Xlib in `xlib/xDisplay.ts`.
  */
 export const connectToXServer = async () => {
   const { X, root } = await connect()

@@ -1,5 +1,5 @@
 import koffi from 'koffi'
-import { getConnection } from './connection'
+import { getXDisplay } from './xDisplay'
 import { getSyntheticDevices, listUsersKeyboards, postButton, postKeys } from './xtest'
 
 const xi = koffi.load('libXi.so.6')
@@ -35,7 +35,7 @@ export const releaseHeldInput = () => {
 }
 
 const readHeld = (id: number) => {
-  const { display } = getConnection()
+  const { display } = getXDisplay()
   const device: unknown = openDevice(display, id)
   const state: unknown = device && queryState(display, device)
   // The device has just been unplugged.

@@ -1,6 +1,6 @@
 import koffi from 'koffi'
-import { perConnection } from './connection'
 import { toFill } from './geometry'
+import { perXDisplay } from './xDisplay'
 
 const VALUE = koffi.struct({ high: 'int', low: 'uint' })
 const COUNTER = koffi.struct({ name: 'const char*', id: 'ulong', resolution: VALUE })
@@ -18,7 +18,7 @@ const queryCounter = xext.func('XSyncQueryCounter', 'int', [
 type Counter = { name: string; id: number }
 
 /** Every X server counts how long its devices have rested, all of them and each. */
-const getCounters = perConnection(({ display }) => {
+const getCounters = perXDisplay(({ display }) => {
   const count = toFill()
   initialize(display, toFill(), toFill())
   const list: unknown = listCounters(display, count)

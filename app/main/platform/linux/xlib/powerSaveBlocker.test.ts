@@ -3,9 +3,9 @@ import koffi from 'koffi'
 import { afterAll, expect, test } from 'vitest'
 import { startVirtualDesktop } from '../../../../testing/desktop/virtualDesktop'
 import { waitUntil } from '../../../../testing/waitUntil'
-import { getConnection } from './connection'
 import { readIdleTime } from './idleTime'
 import { powerSaveBlocker } from './powerSaveBlocker'
+import { getXDisplay } from './xDisplay'
 
 const desktop = await startVirtualDesktop()
 afterAll(desktop.end)
@@ -17,7 +17,7 @@ const readState = koffi
   .load('libXss.so.1')
   .func('int XScreenSaverQueryInfo(void*, ulong, _Out_ void*)')
 const isDark = () => {
-  const { display, root } = getConnection()
+  const { display, root } = getXDisplay()
   const info = Buffer.alloc(40)
   readState(display, root, info)
   return info.readInt32LE(STATE_AT) === DARK

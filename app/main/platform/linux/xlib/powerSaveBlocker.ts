@@ -1,11 +1,11 @@
 import koffi from 'koffi'
 import type { PowerSaveBlocker } from '../../powerMonitor'
-import { getConnection } from './connection'
+import { getXDisplay } from './xDisplay'
 
 const suspend = koffi.load('libXss.so.1').func('void XScreenSaverSuspend(void*, int)')
 
 const setSuspended = (isSuspended: boolean) => {
-  const { display, sync } = getConnection()
+  const { display, sync } = getXDisplay()
   suspend(display, isSuspended ? 1 : 0)
   sync()
 }

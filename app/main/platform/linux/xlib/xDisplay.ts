@@ -27,44 +27,45 @@ const countError = koffi.register(() => ++errorCount, 'XErrorHandler*')
 xlib.func('void XSetErrorHandler(XErrorHandler*)')(countError)
 xlib.func('void XSetIOErrorHandler(XIOErrorHandler*)')(koffi.register(() => 0, 'XIOErrorHandler*'))
 
-export type Connection = ReturnType<typeof connect>
+export type XDisplay = ReturnType<typeof openXDisplay>
 
-let connection: Connection | undefined
+let xDisplay: XDisplay | undefined
 
 /**
- * The one connection for what must be done when a call returns, such as a press of a key. The package `x11`, through
- * which our own windows hear of their events, answers only later. A new connection opens once its display has gone.
+ * The display as Xlib has it, for what must be done when a call returns, such as a press of a key. The package `x11`,
+ * through which our own windows hear of their events, answers only later. Once the display has gone, the next one is
+ * opened.
  */
-export const getConnection = () => {
-  if (connection) dropUnaskedEvents(connection)
-  connection ??= connect()
-  return connection
+export const getXDisplay = () => {
+  if (xDisplay) dropUnaskedEvents(xDisplay)
+  xDisplay ??= openXDisplay()
+  return xDisplay
 }
 
 /** Every program is told of changes to the keyboard, asked or not. To look for them also shows a display that has gone. */
-const dropUnaskedEvents = ({ display }: Connection) => {
+const dropUnaskedEvents = ({ display }: XDisplay) => {
   while (checkTypedEvent(display, MAPPING_NOTIFY, Buffer.alloc(EVENT_BYTES))) {}
 }
 
-/** Gives what belongs to the present connection, and makes it at its first use. */
-export const perConnection = <Thing>(make: (connection: Connection) => Thing) => {
-  const made = new WeakMap<Connection, Thing>()
+/** Gives what belongs to the present display, and makes it at its first use. */
+export const perXDisplay = <Thing>(make: (xDisplay: XDisplay) => Thing) => {
+  const made = new WeakMap<XDisplay, Thing>()
   return () => {
-    const present = getConnection()
+    const present = getXDisplay()
     const thing = made.get(present) ?? make(present)
     made.set(present, thing)
     return thing
   }
 }
 
-const connect = () => {
+const openXDisplay = () => {
   const display: unknown = openDisplay(process.env.DISPLAY ?? null)
   if (!display) throw new Error('no X display answers')
   const root = Number(defaultRootWindow(display))
   const atoms = new Map<string, number>()
 
   const displayLost = koffi.register(() => {
-    connection = undefined
+    xDisplay = undefined
   }, 'XIOErrorExitHandler*')
   setErrorExitHandler(display, displayLost, null)
 
