@@ -85,7 +85,7 @@ export const connectToXServer = async () => {
   const tellWindowManager = (window: number, message: Atom, ...data: number[]) =>
     X.SendClientMessage(root, window, atoms[message], 32, data)
 
-  /** Takes a window off the screen. Of a minimized one, which is off already, only the notice tells the window manager. */
+  /** Takes a window off the screen. A minimized one is off already, and only the notice takes it from its manager. */
   const withdraw = (window: number) => {
     X.UnmapWindow(window)
     const notice = { name: 'UnmapNotify', event: root, wid: window, fromConfigure: false }

@@ -42,7 +42,7 @@ export const getXDisplay = () => {
   return xDisplay
 }
 
-/** Every program is told of changes to the keyboard, asked or not. To look for them also shows a display that has gone. */
+/** Every program is told of changes to the keyboard. Looking for them also shows whether the display has gone. */
 const dropUnaskedEvents = ({ display }: XDisplay) => {
   while (checkTypedEvent(display, MAPPING_NOTIFY, Buffer.alloc(EVENT_BYTES))) {}
 }
