@@ -1,11 +1,11 @@
 import { IPC } from '../../shared/ipc'
 import type { ConnectorSetup } from '../../shared/records/agentStep'
-import { asRefusal } from '../asRefusal'
-import { unlessStopped } from '../leaving'
-import { createConnectApi } from './api/connectApi'
+import { unlessStopped } from '../chatTurn/leaving'
+import { asRefusal } from '../mainProcess/refusals'
 import { type SetupDependencies, say } from './askUntilSaved'
-import { createConnectMcpServer } from './mcp/connectMcpServer'
-import { newMcpCard, savedMcpCard } from './mcp/mcpCard'
+import { createConnectApi } from './connectApi/connectApi'
+import { createConnectMcpServer } from './connectMcpServer/connectMcpServer'
+import { newMcpCard, savedMcpCard } from './connectMcpServer/mcpCard'
 import type { SaveTarget } from './outcomeWords'
 
 export type RunConnectorSetup = ReturnType<typeof createConnectionSetup>

@@ -1,7 +1,7 @@
 import { lookUp } from '../../shared/lookUp'
 import type { ProjectCard, ProjectsView } from '../../shared/records/projects'
 import { SITE_NAME } from '../../shared/releaseChannels'
-import { counted } from '../counted'
+import { counted } from '../look/counted'
 import { shownProjects } from './projectScope'
 
 const ROLE_LABEL = { VIEW: 'View only', EDIT: 'Can edit', ADMIN: 'Admin' }

@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import type { ScheduleRow } from '../../shared/records/schedule'
 import { icon } from '../look/icon'
 import { formatScheduleMoment } from './moments'
-import { scheduleRowMeta, scheduleRowPill } from './rowWords'
+import { scheduleRowMeta, scheduleRowPill } from './scheduleRowWords'
 
 type RowActs = {
   /** Null for a task that is no longer in a project. */

@@ -1,4 +1,4 @@
-import { counted } from '../counted'
+import { counted } from '../look/counted'
 
 /** Signing out removes nothing. So who signs in with another account is told that theirs are still there. */
 export const hiddenOwnerNote = (count: number, what: string) =>

@@ -2,8 +2,8 @@ import { signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import { lookUp } from '../../../shared/lookUp'
 import type { ConnectionRow, SignInAnswer } from '../../../shared/records/connections'
-import { asRefusal } from '../../asRefusal'
-import { refetchText, trialText } from './rowWords'
+import { asRefusal } from '../../mainProcess/refusals'
+import { refetchText, trialText } from './connectionRowWords'
 
 /** What a row holds by itself. It is kept while the list changes around it. */
 type HeldByRow = {

@@ -7,7 +7,7 @@ import { actHere } from '../../keyboard/actHere'
 import { icon } from '../../look/icon'
 import { textList } from '../../look/textList'
 import type { ConnectionActs } from './connectionActs'
-import { connectionAccess, countOfOperations } from './rowWords'
+import { connectionAccess, countOfOperations } from './connectionRowWords'
 
 type Options = {
   place: 'settings' | 'project'

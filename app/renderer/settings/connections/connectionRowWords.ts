@@ -1,7 +1,7 @@
 import type { ConnectionRow, Trial } from '../../../shared/records/connections'
 import type { RefetchedTools } from '../../../shared/records/toolList'
 import { triedLabel } from '../../connectionSetup/connectionWords'
-import { counted } from '../../counted'
+import { counted } from '../../look/counted'
 
 const KEY_KINDS = ['bearer', 'header', 'query', 'body']
 

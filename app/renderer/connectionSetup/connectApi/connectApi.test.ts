@@ -4,7 +4,7 @@ import { type DraftedApi, DraftedApiSchema } from '../../../shared/records/conne
 import { CHANGES, NOT_TICKED, READS, todoDraft } from '../../../testing/connectors'
 import { waitUntil } from '../../../testing/waitUntil'
 import { createPromptDecision } from '../../cards/promptDecision'
-import { stopWaiting } from '../../leaving'
+import { stopWaiting } from '../../chatTurn/leaving'
 import { createPageState } from '../../pageState'
 import { type ApiCard, newApiCard } from './apiCard'
 import { lacksKey } from './apiHosts'

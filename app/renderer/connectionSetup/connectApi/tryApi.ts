@@ -1,6 +1,6 @@
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { Trial } from '../../../shared/records/connections'
-import { asRefusal } from '../../asRefusal'
+import { asRefusal } from '../../mainProcess/refusals'
 import { triedLabel } from '../connectionWords'
 import type { ApiCard } from './apiCard'
 import { apiDefFromCard } from './apiDefinition'

@@ -1,7 +1,7 @@
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { SavedConnection } from '../../../shared/records/connections'
 import type { ServiceFailure } from '../../../shared/records/serviceFailure'
-import { asRefusal } from '../../asRefusal'
+import { asRefusal } from '../../mainProcess/refusals'
 import type { ApiCard, ApiPart, ApiToSave } from './apiCard'
 import { apiDefFromCard } from './apiDefinition'
 import { typedKey } from './apiHosts'

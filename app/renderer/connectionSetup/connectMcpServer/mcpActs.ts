@@ -1,7 +1,7 @@
 import type { Signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { SignInAnswer } from '../../../shared/records/connections'
-import { asRefusal } from '../../asRefusal'
+import { asRefusal } from '../../mainProcess/refusals'
 import { type Choices, chosen } from '../operationList'
 import { hasToSignIn, signInOf, typedKey } from './mcpAccess'
 import type { McpCard } from './mcpCard'
