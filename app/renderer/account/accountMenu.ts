@@ -7,19 +7,21 @@ import { tellOnPage } from '../rail/railView'
 import type { AccountActs } from './accountActs'
 import { accountWords } from './accountWords'
 
+type Dependencies = { state: PageState; accountActs: AccountActs }
+
 /** The avatar at the foot of the rail, and the menu that it opens. */
-export const createAccountMenu = (state: PageState, acts: AccountActs) => {
+export const createAccountMenu = ({ state, accountActs }: Dependencies) => {
   const { account, usesAccount, isSignedIn, noCredits, refreshError } = state
   const { accountPill, accountMenu } = findElements({
     accountPill: HTMLButtonElement,
     accountMenu: HTMLElement,
   })
   const signIn = async () => {
-    const error = await acts.signIn(false)
+    const error = await accountActs.signIn(false)
     if (error) state.status.value = error
   }
   const signOut = async () => {
-    const error = await acts.signOut()
+    const error = await accountActs.signOut()
     if (error && !tellOnPage(state, error)) state.error.value = { text: error }
   }
   const item = (id: string, label: string, act: () => void, opensSite = false) => {
@@ -64,9 +66,9 @@ export const createAccountMenu = (state: PageState, acts: AccountActs) => {
         </div>
         ${balance ? credits(balance, percent) : nothing}
         ${note ? html`<p class="menu-item small muted" id="velmoBalanceNote">${note}</p>` : nothing}
-        ${signedIn ? item('velmoBuyCreditsBtn', 'Add credits', acts.addCredits) : nothing}
-        ${item('accountManageBtn', 'Manage account', acts.manage, true)}
-        ${item('accountHistoryBtn', 'Run history', acts.showHistory, true)}
+        ${signedIn ? item('velmoBuyCreditsBtn', 'Add credits', accountActs.addCredits) : nothing}
+        ${item('accountManageBtn', 'Manage account', accountActs.manage, true)}
+        ${item('accountHistoryBtn', 'Run history', accountActs.showHistory, true)}
         ${signedIn ? item('velmoSignOutBtn', 'Sign out', signOut) : nothing}`,
       accountMenu,
     )

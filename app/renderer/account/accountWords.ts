@@ -1,7 +1,7 @@
 import type { AuthState } from '../../shared/records/account'
 
-/** In US dollars. The bar beside the balance is full from there on. */
-const FULL_BALANCE = 20
+/** The bar beside the balance is full from here on. */
+const FULL_BALANCE_USD = 20
 
 /** What the avatar and its menu say of the account. */
 export const accountWords = (account: AuthState, refreshError = '') => {
@@ -12,10 +12,10 @@ export const accountWords = (account: AuthState, refreshError = '') => {
     letter: email.trim().charAt(0).toUpperCase() || '?',
     name: signedIn ? email || 'Your account' : 'Sign in',
     status: signedIn ? `Signed in as ${email || 'your account'}` : 'Not signed in',
-    /** Empty while nobody knows it. */
+    /** Empty while the balance is not known. */
     balance: balance === null ? '' : `$${balance.toFixed(2)}`,
     /** How much of the bar is filled. */
-    percent: Math.round(100 * Math.min(Math.max((balance ?? 0) / FULL_BALANCE, 0), 1)),
+    percent: Math.round(100 * Math.min(Math.max((balance ?? 0) / FULL_BALANCE_USD, 0), 1)),
     note: isUnknown ? `Balance unavailable. ${refreshError}` : '',
   }
 }

@@ -4,27 +4,27 @@ import type { PageState } from '../pageState'
 import type { AccountActs } from './accountActs'
 import type { Cover } from './cover'
 
-/** Tells that the balance is empty. It stays until there are new credits, or the user closes it. */
-export const createCreditsPopup = (
-  {
-    creditsPopup: text,
-    isCreditsPopupShown,
-  }: Pick<PageState, 'creditsPopup' | 'isCreditsPopupShown'>,
-  { cover, addCredits }: { cover: Cover } & Pick<AccountActs, 'addCredits'>,
-) => {
+type Dependencies = {
+  state: Pick<PageState, 'creditsPopup' | 'isCreditsPopupShown'>
+  accountActs: Pick<AccountActs, 'addCredits'>
+  cover: Cover
+}
+
+/** Tells that the balance is empty, until there are new credits or the user closes it. */
+export const createCreditsPopup = ({ state, accountActs, cover }: Dependencies) => {
   const { creditsPopup, creditsPopupText, creditsPopupTopUpBtn, creditsPopupClose } = findElements({
     creditsPopup: HTMLDialogElement,
     creditsPopupText: HTMLElement,
     creditsPopupTopUpBtn: HTMLButtonElement,
     creditsPopupClose: HTMLButtonElement,
   })
-  cover(creditsPopup, () => isCreditsPopupShown.value)
+  cover(creditsPopup, () => state.isCreditsPopupShown.value)
   effect(() => {
-    creditsPopupText.textContent = text.value
+    creditsPopupText.textContent = state.creditsPopup.value
   })
   onClosed(creditsPopup, () => {
-    text.value = ''
+    state.creditsPopup.value = ''
   })
   creditsPopupClose.addEventListener('click', () => creditsPopup.close())
-  creditsPopupTopUpBtn.addEventListener('click', addCredits)
+  creditsPopupTopUpBtn.addEventListener('click', accountActs.addCredits)
 }

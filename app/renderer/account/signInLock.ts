@@ -3,22 +3,25 @@ import type { PageState } from '../pageState'
 import type { AccountActs } from './accountActs'
 import type { Cover } from './cover'
 
-/** Without an account there is nothing to do but to get one. */
-export const createSignInLock = (
-  { usesAccount, isSignedIn }: Pick<PageState, 'usesAccount' | 'isSignedIn'>,
-  { cover, signIn }: { cover: Cover } & Pick<AccountActs, 'signIn'>,
-) => {
+type Dependencies = {
+  state: Pick<PageState, 'usesAccount' | 'isSignedIn'>
+  accountActs: Pick<AccountActs, 'signIn'>
+  cover: Cover
+}
+
+/** Covers the window for as long as nobody is signed in: without an account there is nothing else to do. */
+export const createSignInLock = ({ state, accountActs, cover }: Dependencies) => {
   const { signInOverlay, signUpOverlayBtn, signInOverlayBtn, signInOverlayHint } = findElements({
     signInOverlay: HTMLDialogElement,
     signUpOverlayBtn: HTMLButtonElement,
     signInOverlayBtn: HTMLButtonElement,
     signInOverlayHint: HTMLElement,
   })
-  cover(signInOverlay, () => usesAccount.value && !isSignedIn.value)
+  cover(signInOverlay, () => state.usesAccount.value && !state.isSignedIn.value)
 
   const start = async (signUp: boolean) => {
     signInOverlayHint.textContent = ''
-    signInOverlayHint.textContent = await signIn(signUp)
+    signInOverlayHint.textContent = await accountActs.signIn(signUp)
   }
   signUpOverlayBtn.addEventListener('click', () => start(true))
   signInOverlayBtn.addEventListener('click', () => start(false))

@@ -4,13 +4,14 @@ import type { PageState } from '../pageState'
 import type { AccountActs } from './accountActs'
 import type { Cover } from './cover'
 
-type Acts = { cover: Cover } & Pick<AccountActs, 'verifyEmail' | 'sendNewCode' | 'signOut'>
+type Dependencies = {
+  state: Pick<PageState, 'account' | 'isSignedIn'>
+  accountActs: Pick<AccountActs, 'verifyEmail' | 'sendNewCode' | 'signOut'>
+  cover: Cover
+}
 
-/** A new account waits until its user has shown, with a code, that the e-mail address is theirs. */
-export const createVerifyEmailLock = (
-  { account, isSignedIn }: Pick<PageState, 'account' | 'isSignedIn'>,
-  { cover, verifyEmail, sendNewCode, signOut }: Acts,
-) => {
+/** Covers the window until the user of a new account has shown, with a code, that the e-mail address is theirs. */
+export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencies) => {
   const { verifyEmailOverlay, verifyEmailAddress, verifyEmailHint } = findElements({
     verifyEmailOverlay: HTMLDialogElement,
     verifyEmailAddress: HTMLElement,
@@ -30,11 +31,11 @@ export const createVerifyEmailLock = (
   }
 
   cover(verifyEmailOverlay, () => {
-    const { value } = account
-    return isSignedIn.value && value.signedIn && !value.emailVerified
+    const { value: account } = state.account
+    return state.isSignedIn.value && account.signedIn && !account.emailVerified
   })
   effect(() => {
-    verifyEmailAddress.textContent = account.value.email
+    verifyEmailAddress.textContent = state.account.value.email
   })
   verifyEmailOverlay.addEventListener('close', () => {
     tell('')
@@ -44,7 +45,7 @@ export const createVerifyEmailLock = (
   verifyEmailForm.addEventListener('submit', async (event) => {
     event.preventDefault()
     tell('')
-    const error = await verifyEmail(verifyEmailCode.value)
+    const error = await accountActs.verifyEmail(verifyEmailCode.value)
     if (!error || !verifyEmailOverlay.open) return
     tell(error)
     verifyEmailCode.focus()
@@ -52,9 +53,9 @@ export const createVerifyEmailLock = (
   })
   verifyEmailResendBtn.addEventListener('click', async () => {
     tell('')
-    const error = await sendNewCode()
+    const error = await accountActs.sendNewCode()
     if (error) tell(error)
     else tell('We sent you a new code.', 'dim')
   })
-  verifyEmailSignOutBtn.addEventListener('click', async () => tell(await signOut()))
+  verifyEmailSignOutBtn.addEventListener('click', async () => tell(await accountActs.signOut()))
 }

@@ -1,9 +1,9 @@
 import type { AgentStep, PauseCard, PausedPlanning, Pending } from '../../shared/records/agentStep'
 
 type Note = { note: string }
-/** What the user can say yes to on each card. All can be declined too. */
+/** What the user can say yes to on each card. Every card can be declined too. */
 export type Answers = {
-  /** A proposed plan, changed or run. */
+  /** A proposed plan: the user has it changed, or run. */
   plan: { revise: string } | { offScreen: NonNullable<AgentStep['offScreen']> }
   planningStopped: Note
   /** A saved login, about to be typed into a window that is new for it. */
@@ -15,12 +15,12 @@ export type Answers = {
   connector: NonNullable<AgentStep['connectorDecision']>
   stopped: Note
   capContinue: Note
-  /** Actions that are held until the user has seen them. */
+  /** The actions that were held until the user has seen them. */
   safety: true
 }
 export type CardKind = keyof Answers
 
-/** What goes on, or what ends it. Planning that was stopped has left nothing in its chat to end. */
+/** The agent step that goes on, or the one that ends it all. Planning that was stopped has left nothing to end. */
 type Decision = { next: AgentStep } | { decline: AgentStep | null; status: string }
 
 /** Which card asks for what a step has ended on. */
@@ -28,7 +28,7 @@ export const approvalCardFor = (pending: Pending): CardKind => {
   if (pending.kind === 'needsPlanApproval') return 'plan'
   return pending.kind === 'planningStopped' ? 'planningStopped' : pauseCardFor(pending)
 }
-/** Of a paused run. A login comes first, and a Stop after other questions. */
+/** Which card asks for what a paused run waits for. A login comes first, and a Stop after other questions. */
 export const pauseCardFor = (pause: PauseCard): Exclude<CardKind, 'plan' | 'planningStopped'> => {
   if (pause.credentialDestination) return 'credentialDestination'
   if (pause.credentialRequest) return 'credentialRequest'
@@ -38,13 +38,13 @@ export const pauseCardFor = (pause: PauseCard): Exclude<CardKind, 'plan' | 'plan
   return pause.capContinue ? 'capContinue' : 'safety'
 }
 
-/** Of a card that takes words too. They count more than the option that they came with. */
+/** The answer to a card that takes words too. They count more than the option that they came with. */
 export const cardAnswer = (picked: boolean | { choice: string }, typedNote: string) => {
   if (!picked) return null
   return { note: typedNote || (picked === true ? '' : picked.choice) }
 }
 
-/** What an answer asks of the agent. Null declines. */
+/** What an answer asks of the agent. Without one, the user has declined. */
 export const approvalStep = <Card extends CardKind>(
   card: Card,
   answer: Answers[Card] | null,
@@ -90,7 +90,7 @@ const NEXT_STEPS: NextSteps = {
   }),
 }
 
-/** What a schedule has started goes on as such, though its start is no longer new. */
+/** A goal that a schedule has started still belongs to that schedule. Only the mark of its start is used up. */
 const planAgain = ({ goal, invokedTaskId, scheduledTaskId, autonomous }: PausedPlanning) => ({
   userText: goal,
   resumePlanning: true,

@@ -3,7 +3,7 @@ import { keyed } from 'lit-html/directives/keyed.js'
 import { mascot } from '../look/mascot'
 import { type Card, defaultOption, type Option } from './question'
 
-/** With elements of its own for each question: nothing of the last one is still pressed or scrolled. */
+/** Each question gets elements of its own, so that nothing of the last one is still pressed or scrolled. */
 export const cardContent = (card: Card | null, showsKeys: boolean) =>
   card
     ? keyed(card, card.isInline ? inlineCard(card, showsKeys) : fullCard(card, showsKeys))
@@ -49,7 +49,7 @@ const options = (card: Card, look: (option: Option) => string) =>
       </button>`,
   )
 
-/** No higher than the line it stands in: as it goes, no button may move from under the pointer. */
+/** The hint is no higher than the line it stands in: when it goes, no button may move from under the pointer. */
 const keyHint = (back: string, forth: string) => html`
   <div class="hint">
     <kbd class="keycap">${back}</kbd><kbd class="keycap">${forth}</kbd><span>choose</span>

@@ -19,7 +19,7 @@ const startSignIn = async () => {
       endSignIn = resolve
     })
   }) as DesktopAgent['invoke']
-  const promptDecision = createPromptDecision(state)
+  const promptDecision = createPromptDecision({ state })
   const promptConnectorApproval = createConnectorCards({ state, promptDecision, invoke })
 
   const pick = async (label: string) => {

@@ -11,13 +11,13 @@ const LINES: Record<string, (action: HeldAction) => string> = {
   clickAt: (action) => `${press(action)} at (${action.x}, ${action.y})`,
   click: (action) => `${press(action)} at the current pointer position`,
   moveMouse: ({ x, y }) => `Move pointer to (${x}, ${y})`,
-  // Also what would not be seen, such as a line break that sends the text.
+  // Quoted like this, a line break that would send the text is seen too.
   typeText: ({ text }) => `Type ${JSON.stringify(text)}`,
   keyTap: ({ modifiers, key }) => `Press ${[modifiers ?? [], key].flat().join('+')}`,
   scroll: ({ dx, dy }) => `Scroll (dx ${dx ?? 0}, dy ${dy ?? 0})`,
   wait: ({ ms }) => `Wait ${ms}ms`,
 }
 
-/** An action that waits for the user's approval, in a line. */
+/** Says in a line what an action does that waits for the user's approval. */
 export const describeAction = (action: HeldAction) =>
   lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action)

@@ -23,13 +23,13 @@ export const safetyQuestion = (
   options: [goOn('Approve & run'), END_RUN],
 })
 
-/** What only the user knows, they type into the application themselves. */
+/** A password that only the user knows, they type into the application themselves. */
 export const signInQuestion = (service = 'the app'): Question<boolean> => ({
   title: `Your turn: sign in to ${service}`,
   description: `Velmo paused at a login it can't complete. Enter your ${service} credential yourself in that window - Velmo never sees or stores it - then continue, or type below to tell Velmo something else.`,
   options: [goOn("I've signed in - continue"), END_RUN],
   note: {
-    // It goes to the model.
+    // The model gets what is written here.
     placeholder: 'Tell Velmo anything else it should know (never your password), then press Enter…',
   },
 })
@@ -60,7 +60,7 @@ export const yourTurnQuestion = (
   }
 }
 
-/** After a Stop, or with an empty balance. Where nobody is there to continue, new credits do. */
+/** Asks whether to go on after a Stop, or with an empty balance. Where nobody is there to answer, new credits do. */
 export const stoppedQuestion = (
   isOutOfCredits: boolean,
   isAutonomous: boolean,
@@ -86,8 +86,8 @@ export const capQuestion = (): Question<boolean> => ({
 })
 
 /**
- * Between what the screen shows and a typed password stands only this. So it names the window, whose title is
- * a web page's own words, and Enter ends the run.
+ * Only this question stands between what the screen shows and a typed password. So it names the window, whose title
+ * is a web page's own words, and Enter ends the run.
  */
 export const destinationQuestion = ({
   name = 'a saved credential',

@@ -5,9 +5,9 @@ import type { Question } from './question'
 
 type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
-/** The outline of a plan. What it does through a connection can be sent back to the screen. */
+/** The outline of a plan. What it does through a connection, the user can have done on the screen instead. */
 export const createPlanCard = ({ goal, steps }: Plan) => {
-  /** One for an operation, however many steps do it. */
+  /** The operations that are to be done on the screen, each once however many steps use it. */
   const offScreen = signal<Operation[]>([])
 
   const setOnScreen = ({ connector, operation }: StepRoute, isOnScreen: boolean) => {

@@ -5,7 +5,7 @@ import type { Option, Question } from './question'
 
 export const ON_SCREEN: Option<'screen'> = { value: 'screen', label: 'Do it on screen' }
 
-/** A call that changes something there, with all that will be sent but the key. */
+/** Asks before a call that changes something, and shows all that will be sent but the key. */
 export const writeQuestion = ({
   connectorName,
   summary,

@@ -2,20 +2,20 @@ import type { Draft, PageState } from '../pageState'
 
 type Drafts = Pick<PageState, 'drafts'>
 
-/** Replaces what the message field of a chat holds. Without a draft it is empty. */
+/** Replaces what the message field of a chat holds. Without a draft the field is empty. */
 export const setDraft = ({ drafts }: Drafts, conversationId = '', draft: Draft = { text: '' }) => {
   const { [conversationId]: _, ...others } = drafts.value
   drafts.value = draft.text ? { ...others, [conversationId]: draft } : others
 }
 
-/** Puts words that nobody has got into the field again, before what the user has written meanwhile. */
+/** Puts words that have reached nobody into the field again, before what the user has written meanwhile. */
 export const putBack = (state: Drafts, conversationId: string | undefined, text: string) => {
   const written = state.drafts.value[conversationId ?? '']?.text
   const lines = [text, written].filter(Boolean)
   setDraft(state, conversationId, { text: lines.join('\n') })
 }
 
-/** A goal that came to nothing is sent again with Enter, unless the user has written something else meanwhile. */
+/** Puts a goal that came to nothing into the field again, unless the user has written something else meanwhile. */
 export const offerAgain = (
   state: Drafts,
   conversationId: string,
@@ -26,7 +26,7 @@ export const offerAgain = (
   setDraft(state, conversationId, { text, ...(taskId && { task: { taskId, text } }) })
 }
 
-/** The user may write before a chat is there. The one that opens gets it, after what its field held. */
+/** Gives the chat that has opened what the user wrote before it was there, after what its own field held. */
 export const takeFirstWords = (state: Drafts, conversationId: string | undefined) => {
   const first = state.drafts.value['']
   if (!first || !conversationId) return

@@ -11,7 +11,7 @@ export const modelChip = ({ model }: Pick<PageSettings, 'model'>, isFrozen: bool
     ${icon('chevron-down', 'caret')}
   </button>`
 
-/** A model that is newer than the program can be typed. */
+/** The models of a provider. One that is newer than the program can be typed. */
 export const modelMenu = (
   { provider, model }: Pick<PageSettings, 'provider' | 'model'>,
   choose: (model: string) => void,

@@ -1,6 +1,6 @@
 type ModelOption = { value: string; note: string }
 
-/** What the model menu offers for the user's own keys, the default first. Others can be typed there. */
+/** The models that can be chosen with the user's own key, the default first. */
 export const MODEL_OPTIONS: Readonly<Partial<Record<string, ModelOption[]>>> = {
   openai: [
     { value: 'gpt-5.4', note: '(recommended - native computer use, 1M context)' },

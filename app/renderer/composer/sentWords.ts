@@ -3,11 +3,11 @@ import type { Message } from '../../shared/records/conversation'
 import type { PageState, Sent } from '../pageState'
 import { putBack } from './drafts'
 
-type Dependencies = Pick<PageState, 'pending' | 'drafts' | 'messages'>
+type Dependencies = { state: Pick<PageState, 'pending' | 'drafts' | 'messages'> }
 export type SentWords = ReturnType<typeof createSentWords>
 
-/** What the user has sent and the chat does not have yet: shown until it has, or theirs again. */
-export const createSentWords = (state: Dependencies) => {
+/** Words that the user has sent and the chat does not have yet. They are shown until it has, or are given back. */
+export const createSentWords = ({ state }: Dependencies) => {
   const { pending, messages } = state
   const unanswered = new Set<Sent>()
 
@@ -21,7 +21,7 @@ export const createSentWords = (state: Dependencies) => {
       pending.value = pending.value.filter((sent) => !lost.includes(sent))
       if (lost.length > 0) putBack(state, conversationId, lost.map(({ text }) => text).join('\n'))
     })
-  /** For words with a request of their own. It answers whether somebody has taken them. */
+  /** Adds words that are sent by a request of their own, which answers whether somebody has taken them. */
   const addUntil = async (conversationId: string, text: string, isTaken: Promise<boolean>) => {
     const sent = add(text)
     unanswered.add(sent)
@@ -29,7 +29,7 @@ export const createSentWords = (state: Dependencies) => {
     unanswered.delete(sent)
     if (!wasTaken) giveBack(conversationId, [sent])
   }
-  /** After a step, once the chat has been read again: it has all that it will get. */
+  /** To be called after an agent step, when the chat has been read again: it has all the words that it will get. */
   const settle = (conversationId: string, { isLost }: { isLost: boolean }) => {
     const rest = pending.value.filter((sent) => !unanswered.has(sent))
     if (isLost) giveBack(conversationId, rest)
@@ -38,7 +38,7 @@ export const createSentWords = (state: Dependencies) => {
   return { add, addUntil, settle }
 }
 
-/** Those that are not among the chat's messages yet. */
+/** The words that are not among the chat's messages yet. */
 export const notYetStored = (pending: Sent[], messages: Message[]) => {
   const stored = messages
     .slice(pending[0]?.after)
@@ -46,7 +46,7 @@ export const notYetStored = (pending: Sent[], messages: Message[]) => {
     .map(({ text }) => text)
   return pending.filter(({ text }) => {
     const at = stored.indexOf(text)
-    // Who has said the same twice finds it there twice.
+    // Words that were sent twice have to be there twice.
     if (at >= 0) stored.splice(at, 1)
     return at < 0
   })

@@ -14,7 +14,7 @@ const startRun = () => {
     asked.push(composing)
     return new Promise<object>((resolve) => answers.push(() => resolve({ ok: true })))
   }) as DesktopAgent['invoke']
-  const signalComposing = createSignalComposing({ state, invoke })
+  const signalComposing = createSignalComposing({ state, isFillingIn: () => false, invoke })
 
   const type = (text: string) => {
     setDraft(state, undefined, { text })

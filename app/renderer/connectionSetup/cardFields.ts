@@ -10,7 +10,7 @@ type TextField = {
   text: string
   onText: (text: string) => void
   placeholder?: string
-  /** Such as an address, around which no blanks are meant. */
+  /** The text is an address or the like, around which no blanks are meant. */
   isCode?: boolean
   isReadOnly?: boolean
 }
@@ -47,7 +47,7 @@ export const whenToUseField = (text: string, onText: (text: string) => void) => 
     ></textarea>
   </label>`
 
-/** For a field whose Enter says that the user is done with it. */
+/** Listens to the keys of a field, where Enter says that the user is done with it. */
 export const onEnter =
   (act: () => void) =>
   ({ key, isComposing, repeat }: KeyboardEvent) => {
@@ -58,10 +58,10 @@ type KeyField = {
   key: string
   onKey: (key: string) => void
   onDone?: () => void
-  /** Where the user gets it. */
+  /** Where the user gets the key. */
   help: string | null
   hosts: string[]
-  /** How it is sent. */
+  /** How the key is sent. */
   how?: string
 }
 /** The box for a key. It goes from here straight to the main process, and never into the chat. */
@@ -102,7 +102,7 @@ export const targetSelect = (
     </select>
   </label>`
 
-/** Says what it does while that takes time. Meanwhile it rests, but keeps the keyboard. */
+/** A button that says what it does while that takes time. Meanwhile it rests, but keeps the keyboard. */
 export const workButton = (
   label: string,
   onClick: () => void,
@@ -112,7 +112,7 @@ export const workButton = (
     ${work || label}
   </button>`
 
-/** At the end of a card that may be long: each new card brings its error into view. */
+/** The error at the end of a card, which may be long. Each new card brings its error into view. */
 export const errorLine = (error: string) =>
   error ? html`<p class="alert" role="alert" ${ref(showSoon)}>${error}</p>` : nothing
 

@@ -1,8 +1,8 @@
 import { IPC } from '../../shared/ipc'
 import type { ConnectorSetup } from '../../shared/records/agentStep'
-import { unlessStopped } from '../chatTurn/leaving'
+import { unlessGivenUp } from '../chatTurn/leaving'
 import { asRefusal } from '../mainProcess/refusals'
-import { type SetupDependencies, say } from './askUntilSaved'
+import { type SetupParts, say } from './askUntilSaved'
 import { createConnectApi } from './connectApi/connectApi'
 import { createConnectMcpServer } from './connectMcpServer/connectMcpServer'
 import { newMcpCard, savedMcpCard } from './connectMcpServer/mcpCard'
@@ -11,10 +11,10 @@ import type { SaveTarget } from './outcomeWords'
 export type RunConnectorSetup = ReturnType<typeof createConnectionSetup>
 
 /** Connects what the user has asked for in a chat, or changes it. Answers what the foot of the page then says. */
-export const createConnectionSetup = (dependencies: SetupDependencies) => {
-  const { state, invoke } = dependencies
-  const connectApi = createConnectApi(dependencies)
-  const connectMcpServer = createConnectMcpServer(dependencies)
+export const createConnectionSetup = (parts: SetupParts) => {
+  const { state, invoke } = parts
+  const connectApi = createConnectApi(parts)
+  const connectMcpServer = createConnectMcpServer(parts)
 
   const connectorTargets = async (): Promise<SaveTarget[]> => {
     const { projects } = await invoke(IPC.Connectors.List).catch(() => ({ projects: [] }))
@@ -27,11 +27,11 @@ export const createConnectionSetup = (dependencies: SetupDependencies) => {
     { existing: name, notes }: ConnectorSetup,
   ) => {
     const lookup = invoke(IPC.Connectors.Existing, { name }).catch(asRefusal)
-    const answer = await unlessStopped(state, lookup)
+    const answer = await unlessGivenUp(state, lookup)
     if (!answer) return ''
     if (!answer.ok) {
       const why = answer.error || 'it is not available.'
-      await say(invoke, conversationId, `I couldn't open ${name}: ${why}`)
+      await say(conversationId, `I couldn't open ${name}: ${why}`, invoke)
       return ''
     }
     const { ref, target, targetLabel, type, def } = answer

@@ -4,7 +4,7 @@ const listFormat = new Intl.ListFormat('en-GB')
 /** "A", "A and B", "A, B and C" */
 export const namesText = (names: string[]) => listFormat.format(names)
 
-/** Where a key goes. */
+/** The hosts that a key goes to. */
 export const hostsText = (hosts: string[]) => namesText(hosts.filter(Boolean)) || 'this service'
 
 /** How an API is sent its key. Empty where it takes none. */
@@ -13,6 +13,15 @@ export const keyHowLabel = (auth: string, param: string | null) => {
   if (auth === 'header') return `sent in the ${param} header`
   if (auth === 'query') return `sent as ${param} in the address`
   return auth === 'body' ? `sent as ${param} in the request body` : ''
+}
+
+/** What became of "Try it". Where the service has refused the call, `access` is what the user has to check. */
+export const trialText = (trial: Trial, access: string) => {
+  const { ok, status, error } = trial
+  if (ok) return `It works: ${triedLabel(trial)} answered${status ? ` ${status}` : ''}.`
+  return status
+    ? `${triedLabel(trial)} answered ${status} - check the ${access}.`
+    : error || "It didn't work."
 }
 
 /** The operation with which a connection was tried, and what it was given. */

@@ -7,19 +7,20 @@ import { live } from 'lit-html/directives/live.js'
 export type Choices = { enabled: boolean; effect: 'read' | 'write' }
 export type CardOperation = Choices & { label: string; detail: string; isCode?: boolean }
 
-export const chosen = <Operation extends CardOperation>(
+/** The operations, with the user's choices for the one at a place. */
+export const withChoices = <Operation extends CardOperation>(
   ops: Operation[],
   place: number,
   choices: Partial<Choices>,
 ) => ops.map((op, at) => (at === place ? { ...op, ...choices } : op))
 
-/** As many as fill the card, so that one with hundreds opens like a short one. */
+/** These rows fill the card, so that one with hundreds of them opens like a short one. */
 const FIRST_ROWS = 50
 const MORE_ROWS = 100
 
 export type OperationLists = ReturnType<typeof createOperationLists>
 
-/** Lists of operations on one card. The rows that are not in view at first follow once the page is idle. */
+/** Makes the lists of operations on one card. Rows that are not in view at first follow once the page is idle. */
 export const createOperationLists = () => {
   const shownRows = signal(FIRST_ROWS)
   const showMore = () => {

@@ -2,7 +2,7 @@ import { GONE_MS, isFree } from './whoHasIt'
 
 const CONTROLS = 'button, input, select, textarea, summary'
 
-/** Draws a place anew around the keyboard: when the button that had it is gone, what stands there now has it. */
+/** Draws a place anew. Where the control that had the keyboard is gone, the one that now stands there gets it. */
 export const drawAround = (place: Element, draw: () => void) => {
   const at = place.contains(document.activeElement)
     ? controlsIn(place).indexOf(document.activeElement as HTMLElement)

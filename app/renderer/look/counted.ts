@@ -1,2 +1,2 @@
-/** Such as "1 task" and "2 tasks". */
+/** "1 task", "2 tasks" */
 export const counted = (count: number, noun: string) => `${count} ${noun}${count === 1 ? '' : 's'}`

@@ -5,7 +5,7 @@ import { stoppedQuestion } from '../cards/pauseQuestions'
 import { createPromptDecision } from '../cards/promptDecision'
 import type { Chats } from '../chats/chats'
 import { createPageState } from '../pageState'
-import { listenToPushes } from './events'
+import { listenToEvents } from './events'
 
 /** A page that is told of events. */
 const startPage = () => {
@@ -16,9 +16,15 @@ const startPage = () => {
     return () => {}
   }) as DesktopAgent['on']
   const refresh = async () => {}
-  const acts = { refreshProjects: refresh, refreshScheduleList: refresh }
-  const others = { runSchedule: refresh, openSettings: refresh }
-  listenToPushes({ state, chats: {} as Chats, ...acts, ...others, on })
+  listenToEvents({
+    state,
+    chats: {} as Chats,
+    projectActs: { refreshProjects: refresh },
+    scheduleActs: { refreshScheduleList: refresh },
+    runSchedule: refresh,
+    settingsDialog: { open: refresh },
+    on,
+  })
   const tell = (channel: string, payload: unknown) => listeners[channel]?.(payload as never)
   return { state, tell }
 }
@@ -53,7 +59,7 @@ test.each<{ account: AuthState; isAutonomous: boolean; left: object }>([
     state.noCredits.value = true
     state.creditsPopup.value = 'Add credits'
     let answer: unknown
-    createPromptDecision(state)(stoppedQuestion(true, isAutonomous)).then(({ picked }) => {
+    createPromptDecision({ state })(stoppedQuestion(true, isAutonomous)).then(({ picked }) => {
       answer = picked
     })
     tell(IPC.Events.AuthState, account)
@@ -67,7 +73,7 @@ test('what Velmo does is shown only while it works for this page', () => {
   const { state, tell } = startPage()
   tell(IPC.Events.Status, { text: 'Too late' })
   expect(state.doing.value).toBe(null)
-  state.inStep.value = true
+  state.inAgentStep.value = true
   tell(IPC.Events.Status, { text: 'Looking', etaSeconds: 3 })
   expect(state.doing.value).toMatchObject({ text: 'Looking', etaSeconds: 3 })
   tell(IPC.Events.Status, { text: '' })

@@ -25,7 +25,7 @@ export const createMirror = <Owner, Answer>({ shown, owner, read }: Options<Owne
     const take = (answer: Answer) => {
       if (current !== reading) return
       current = null
-      // Meanwhile it has become another's.
+      // The owner may have changed while the answer was on its way.
       if (owner() !== reading.owner) return refresh()
       shown.value = answer
     }

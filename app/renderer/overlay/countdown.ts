@@ -6,17 +6,17 @@ import type { OverlayState } from './overlayState'
 const REDRAW_MS = 100
 
 /** How long the user has to be quiet until the agent goes on: a ring, and the seconds in it. */
-export const createCountdown = ({ run }: Pick<OverlayState, 'run'>) => {
+export const createCountdown = ({ state }: { state: Pick<OverlayState, 'run'> }) => {
   const { overlayRingFill, overlayRingText } = findElements({
     overlayRingFill: SVGElement,
     overlayRingText: SVGElement,
   })
   effect(() => {
-    const present = run.value
+    const present = state.run.value
     if (present?.turn !== 'human') return
     const draw = () => {
       const frame = ringFrame(present, Date.now())
-      // Whoever is writing to the run is not counted down.
+      // While the user writes to the run, nothing counts down.
       overlayRingFill.setAttribute('stroke-dashoffset', `${frame?.dashOffset ?? 0}`)
       overlayRingText.textContent = frame?.text ?? ''
     }

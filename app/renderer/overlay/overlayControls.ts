@@ -18,7 +18,7 @@ const MASCOT: Record<Turn, MascotState> = {
   stopping: 'working',
 }
 
-/** What is on view in a turn. While the agent may act, clicks go through it all. */
+/** What the window shows in a turn. While the agent may act, clicks go through all of it. */
 export const controlsFor = ({
   turn,
   stopHotkey,

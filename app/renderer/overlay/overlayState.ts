@@ -8,11 +8,11 @@ import { controlsFor, planOutcome } from './overlayControls'
 export type OverlayState = ReturnType<typeof createOverlayState>
 
 /** What the overlay shows, each thing once. The main process tells all of it. */
-export const createOverlayState = ({ on }: Pick<DesktopAgent, 'on'>) => {
-  /** Null until the main process has told it. */
+export const createOverlayState = ({ on }: { on: DesktopAgent['on'] }) => {
+  /** Null until the main process has said how the run stands. */
   const run = signal<OverlayRunState | null>(null)
   const plan = signal<Plan | null>(null)
-  /** What happens now. Each has a clock of its own, also when it says the same as the last. */
+  /** What happens now. Each phase has a clock of its own, also when its text is that of the last one. */
   const phase = signal<{ text: string; etaSeconds?: number } | null>(null)
   const mascot = signal<MascotState>('idle')
   const darkMode = signal(false)

@@ -1,14 +1,14 @@
-/** What stays free under the step, as in the list's own padding. */
+/** The list's own padding, which stays free under the step. */
 const LIST_BOTTOM_PAD = 12
 
-/** Keeps the newest line of what happens now in view, unless the user reads further up. */
-export const createFollowing = () => {
+/** Keeps the newest line of the active step in view, unless the user reads further up. */
+export const createFollowActiveStep = () => {
   let list: Element | null = null
   let followedTo = 0
 
-  return (shown: Element | null) => {
-    if (shown !== list) followedTo = 0
-    list = shown
+  return (steps: Element | null) => {
+    if (steps !== list) followedTo = 0
+    list = steps
     const active = list?.querySelector('.active') ?? list?.lastElementChild
     if (!list || !active) return
     const lowest = list.scrollHeight - list.clientHeight

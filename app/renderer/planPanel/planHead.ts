@@ -19,7 +19,7 @@ export const planHead = (plan: Plan, { view, onToggle }: Folding) => html`
     </button>
   </div>`
 
-/** In two rows: in one, the goal would shrink to a letter. */
+/** The same in two rows, for a place where the goal would shrink to a letter beside the rest. */
 export const compactPlanHead = (plan: Plan) => html`
   ${goal(plan, 'goal')}
   <div class="plan-head">${marks(plan)}</div>`
@@ -27,7 +27,7 @@ export const compactPlanHead = (plan: Plan) => html`
 const goal = ({ goal }: Plan, place: string) => html`
   <strong class="truncate ${place}" title=${goal || 'Plan'}>${goal || 'Plan'}</strong>`
 
-/** Nobody is asked before a plan is revised, or a dearer model taken. So both are said here. */
+/** How the run stands. Nobody is asked before a plan is revised or a dearer model taken, so both are said here. */
 const marks = (plan: Plan) => {
   const { label, tone } = planStatusInfo(plan)
   const replans = replanLabel(plan)

@@ -1,6 +1,6 @@
 import type { Plan, PlanStep } from '../../shared/records/plan'
 
-/** Only the header, with all steps in a line each, or with their logs too. */
+/** Only the header, all steps in a line each, or the steps with their logs. */
 export type PlanView = 'folded' | 'short' | 'full'
 
 const TONES: Record<Plan['status'], string> = {
@@ -11,7 +11,7 @@ const TONES: Record<Plan['status'], string> = {
   declined: 'dim',
 }
 
-/** A plan that awaits approval is read on its card, and one that was declined has never run. */
+/** The panel shows runs. A plan that awaits approval is read on its card, and one that was declined has never run. */
 export const isPlanPinned = (plan: Plan | null): plan is Plan =>
   plan !== null && plan.steps.length > 0 && !['awaiting_approval', 'declined'].includes(plan.status)
 
@@ -28,21 +28,21 @@ export const replanLabel = ({ replans }: Pick<Plan, 'replans'>) =>
 type RunEnd = Pick<Plan, 'status' | 'interruptedAt'>
 
 /**
- * Finished, its answer is in the chat: the steps are there for who asks for them. A run that the program ended
- * under has no answer, and only the steps tell of it.
+ * Whether the chat has the run's answer, so that its steps are only for those who ask for them. A run whose program
+ * ended has no answer, and only its steps tell of it.
  */
-const isFinished = ({ status, interruptedAt }: RunEnd) =>
+const hasAnswer = ({ status, interruptedAt }: RunEnd) =>
   status === 'done' || (status === 'blocked' && !interruptedAt)
 
 export const panelView = (plan: RunEnd, chosen: PlanView | null): PlanView =>
-  chosen ?? (isFinished(plan) ? 'folded' : 'full')
+  chosen ?? (hasAnswer(plan) ? 'folded' : 'full')
 
 export const toggledView = (view: PlanView, plan: RunEnd): PlanView => {
   if (view !== 'folded') return 'folded'
-  return isFinished(plan) ? 'short' : 'full'
+  return hasAnswer(plan) ? 'short' : 'full'
 }
 
-/** Who watches a run wants to see what happens now, and what has failed. */
+/** Until the user chooses, the logs of what happens now and of what has failed are open. */
 export const isStepExpanded = (
   { id, status }: Pick<PlanStep, 'id' | 'status'>,
   choices: Readonly<Record<string, boolean>>,
@@ -50,7 +50,7 @@ export const isStepExpanded = (
 
 type Steps = Pick<Plan, 'runId'> & { steps: Pick<PlanStep, 'id' | 'status'>[] }
 
-/** Steps that were seen at work, and are done in the next picture of the same run. */
+/** The ids of the steps that were still open when the same run was last shown, and are done now. */
 export const justDoneSteps = (before: Steps | null, plan: Steps) => {
   if (before?.runId !== plan.runId) return []
   const wasOpen = (id: string) =>

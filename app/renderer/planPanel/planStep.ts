@@ -13,7 +13,7 @@ type Look = {
   at: number
   isJustDone: boolean
   isExpanded: boolean
-  /** Opens or closes its log. */
+  /** Opens or closes the step's log. */
   onToggle?: () => void
 }
 
@@ -39,7 +39,7 @@ export const planStep = (
 }
 
 const BLOCK_LINES = 100
-/** In blocks, of which the style sheet has only those laid out that are in view. */
+/** The log in blocks, of which the style sheet has only those laid out that are in view. */
 const log = (activities: StepActivity[]) =>
   Array.from({ length: Math.ceil(activities.length / BLOCK_LINES) }, (_, at) => {
     const lines = activities.slice(at * BLOCK_LINES, (at + 1) * BLOCK_LINES)

@@ -6,16 +6,19 @@ import type { PageState } from '../pageState'
 import type { ProjectActs } from './projectActs'
 import { currentProjectOptions } from './projectScope'
 
-/** First on the pages of projects and tasks. Nothing while there is none to choose. */
-export const currentProjectPicker = (
-  { projects, switching }: Pick<PageState, 'projects' | 'switching'>,
-  { changeCurrentProject }: Pick<ProjectActs, 'changeCurrentProject'>,
-) => {
+type Dependencies = {
+  state: Pick<PageState, 'projects' | 'switching'>
+  projectActs: Pick<ProjectActs, 'changeCurrentProject'>
+}
+
+/** Stands first on the pages of projects and tasks, unless there is no project to choose. */
+export const currentProjectPicker = ({ state, projectActs }: Dependencies) => {
+  const { projects, switching } = state
   const options = projects.value && currentProjectOptions(projects.value, switching.value)
   if (!options) return nothing
   const onChange = (event: Event) => {
     const { value } = event.target as HTMLSelectElement
-    void actHere(event, () => changeCurrentProject(value || null))
+    void actHere(event, () => projectActs.changeCurrentProject(value || null))
   }
   return html`
     <section class="card row">

@@ -4,7 +4,7 @@ import type { ProjectCard, ProjectsView, TaskRow } from '../../shared/records/pr
 export type TaskGroup = ProjectCard & { kind: 'current' | 'default' }
 type Change = { projectId: string | null }
 
-/** The current project's, also while it has none, and those of the defaults. */
+/** The tasks of the current project, which may have none, and those of the default projects. */
 export const tasksInScope = ({ current, defaults }: ProjectsView): TaskGroup[] => {
   const groups = defaults
     .filter(hasTasks)
@@ -14,7 +14,7 @@ export const tasksInScope = ({ current, defaults }: ProjectsView): TaskGroup[] =
 export const allTasksInScope = (projects: ProjectsView) =>
   tasksInScope(projects).flatMap(({ tasks }) => tasks)
 
-/** What has to happen for a task to run: its project may have to become the current one, or never can. */
+/** What has to happen for a task to run: its project may have to become the current one first. Null if it never can. */
 export const taskRunAction = (
   inScope: ReadonlySet<string>,
   task: TaskRow,
@@ -30,11 +30,11 @@ export const findProject = (projects: ProjectsView | null, projectId: string | n
   const all = [...(current ? [current] : []), ...library, ...defaults, ...blocked]
   return all.find(({ id }) => id === projectId) ?? null
 }
-/** Null for a project that is gone, too. */
+/** The label of a project, or null where there is none, or it is gone. */
 export const projectLabelFor = (projects: ProjectsView | null, projectId: string | null) =>
   findProject(projects, projectId)?.label ?? null
 
-/** One that the user has blocked keeps its tasks to itself. */
+/** A task by its id, unless the user has blocked its project. */
 export const findSyncedTask = (projects: ProjectsView | null, taskId: string) => {
   if (!projects) return null
   const { current, defaults, library } = projects
@@ -62,7 +62,7 @@ export const shownProjects = ({ library, defaults }: ProjectsView) => {
 
 const ACCESS_ORDER = ['own', 'shared', 'public']
 
-/** Null when there is nothing to choose. A change that is on its way counts already. */
+/** The projects to choose from, or null without any. A change that is on its way counts already. */
 export const currentProjectOptions = (projects: ProjectsView, switching: Change | null) => {
   const { currentProjectId, library } = projects
   const selectedId = switching ? switching.projectId : currentProjectId
@@ -77,7 +77,7 @@ export const currentProjectOptions = (projects: ProjectsView, switching: Change 
   ]
 }
 
-/** Those with a task to schedule, and those that a new one can be written into. */
+/** The projects that have a task to schedule, or that a new one can be written into. */
 export const scheduleProjectOptions = (
   { current, library, defaults }: ProjectsView,
   fallbackId: string | null = null,

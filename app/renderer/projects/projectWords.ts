@@ -17,7 +17,7 @@ const heldParts = ({ pendingCount, rejectedCount }: ProjectCard): Parts => [
   pendingCount > 0 && `${pendingCount} awaiting review`,
   rejectedCount > 0 && `${rejectedCount} rejected`,
 ]
-/** What can be used of a project. Only its owner is shown the skills. */
+/** How much of a project can be used. Only its owner is told of the skills. */
 const countsText = (project: ProjectCard, more: Parts = []) => {
   const { access, taskCount, skillCount, connectionCount } = project
   const isOwn = access === 'own'
@@ -33,7 +33,7 @@ const ownMeta = (project: ProjectCard) => countsText(project, heldParts(project)
 const sharedMeta = (project: ProjectCard) =>
   join([countsText(project), project.sharedBy && `shared by ${project.sharedBy}`])
 
-/** Under the names of the projects in each part of their list. */
+/** What stands under a project's name in each part of the list. */
 export const TILE_META = {
   own: ownMeta,
   shared: sharedMeta,
@@ -51,18 +51,19 @@ export const projectPills = (project: ProjectCard, isCurrent: boolean): Pill[] =
   return isCurrent ? [...pills, { text: 'Current', tone: 'accent' }] : pills
 }
 
-/** Over and under the title of a project's own page. */
+/** The line over the title of a project's own page. */
 export const pageKicker = (project: ProjectCard, isCurrent: boolean) => {
   const whose = lookUp(WHOSE, project.access) ?? (project.isDefault ? 'Default project' : 'Public')
   return join([whose, roleLabel(project), isCurrent && 'Current project'])
 }
+/** The line under that title. */
 export const pageMeta = (project: ProjectCard) => {
   if (project.access === 'own') return ownMeta(project)
   const held = heldParts(project).filter(Boolean).join(', ')
   return join([sharedMeta(project), held && `${held} on ${SITE_NAME}`])
 }
 
-/** How many projects there are here, and of when that is. */
+/** How many projects there are, and when that was last synced. */
 export const syncText = (projects: ProjectsView | null) => {
   if (!projects?.synced) return 'Projects: not synced yet'
   const { syncedAt } = projects

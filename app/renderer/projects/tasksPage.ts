@@ -11,17 +11,23 @@ import { type TaskGroup, tasksInScope } from './projectScope'
 import type { TaskActs } from './taskActs'
 import { createTaskRows } from './taskRows'
 
-type Acts = { taskActs: TaskActs } & Pick<ProjectActs, 'changeCurrentProject'>
+type Dependencies = {
+  state: PageState
+  projectActs: Pick<ProjectActs, 'changeCurrentProject'>
+  taskActs: TaskActs
+}
 
-/** What Velmo can be asked for now. */
-export const createTasksPage = (state: PageState, acts: Acts) => {
+/** The saved tasks that Velmo can be asked for now. */
+export const createTasksPage = ({ state, projectActs, taskActs }: Dependencies) => {
   const { projects, switching, taskIdsInScope, railView } = state
   const { tasksPageList, tasksPageMeta, tasksPageNewBtn } = findElements({
     tasksPageList: HTMLElement,
     tasksPageMeta: HTMLElement,
     tasksPageNewBtn: HTMLButtonElement,
   })
-  const taskRows = createTaskRows(state, acts.taskActs, {
+  const taskRows = createTaskRows({
+    state,
+    taskActs,
     owner: () => railView.value === 'tasks' && projects.value?.currentProjectId,
   })
 
@@ -57,7 +63,7 @@ export const createTasksPage = (state: PageState, acts: Acts) => {
     if (railView.value !== 'tasks') return void render(nothing, tasksPageList)
     const groups = projects.value ? tasksInScope(projects.value) : []
     const content = groups.length > 0 ? groups.map(group) : noGroups()
-    render([currentProjectPicker(state, acts), content], tasksPageList)
+    render([currentProjectPicker({ state, projectActs }), content], tasksPageList)
   })
   effect(() => {
     // A new task comes into the current project.
@@ -67,6 +73,6 @@ export const createTasksPage = (state: PageState, acts: Acts) => {
   })
   tasksPageNewBtn.addEventListener('click', (event) => {
     const projectId = projects.value?.currentProjectId
-    if (projectId) void actHere(event, () => acts.taskActs.create(projectId))
+    if (projectId) void actHere(event, () => taskActs.create(projectId))
   })
 }

@@ -4,13 +4,13 @@ import type { PageState, RailView } from '../pageState'
 import type { ProjectActs } from '../projects/projectActs'
 import { setRailView, type ViewState } from './railView'
 
-type Dependencies = ViewState & Pick<PageState, 'isSignedIn' | 'scheduleState'>
+type Dependencies = {
+  state: ViewState & Pick<PageState, 'isSignedIn' | 'scheduleState'>
+  projectActs: Pick<ProjectActs, 'refreshProjectsInBackground'>
+}
 
 /** The icons at the left, each for a view of the main column. Without an account there are only chats. */
-export const createRail = (
-  state: Dependencies,
-  { refreshProjectsInBackground }: Pick<ProjectActs, 'refreshProjectsInBackground'>,
-) => {
+export const createRail = ({ state, projectActs }: Dependencies) => {
   const { railView, isSignedIn, scheduleState } = state
   const { railNav, railScheduleBtn, railScheduleDot } = findElements({
     railNav: HTMLElement,
@@ -24,8 +24,8 @@ export const createRail = (
     if (!isSignedIn.value) setRailView(state, 'chats')
   })
   effect(() => {
-    // Others may have changed them on the site.
-    if (['project', 'tasks'].includes(railView.value)) refreshProjectsInBackground()
+    // Others may have changed the projects on the site.
+    if (['project', 'tasks'].includes(railView.value)) projectActs.refreshProjectsInBackground()
   })
   effect(() => {
     for (const button of buttons) {

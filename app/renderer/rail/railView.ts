@@ -6,13 +6,13 @@ export type ViewState = Pick<PageState, 'railView' | 'projectDetailId' | 'pageEr
 export const setRailView = ({ railView, projectDetailId, pageErrors }: ViewState, view: RailView) =>
   batch(() => {
     railView.value = view
-    // Whoever comes back to a page has read why something on it did not work.
+    // Whoever comes back to a page has already read its error.
     pageErrors.value = {}
     // Whoever comes to the projects sees all of them.
     projectDetailId.value = null
   })
 
-/** Shown on that page alone. An empty text takes it away. */
+/** Says on a page why something there has not worked. An empty text takes it away. */
 export const setPageError = (
   { pageErrors }: Pick<PageState, 'pageErrors'>,
   view: RailView,
@@ -21,7 +21,7 @@ export const setPageError = (
   pageErrors.value = { ...pageErrors.value, [view]: text }
 }
 
-/** For what can be done in every view: says on the page that covers the chat why it has not worked, if one does. */
+/** Says on the page that covers the chat why something has not worked. Answers whether there is such a page. */
 export const tellOnPage = (state: Pick<PageState, 'railView' | 'pageErrors'>, text: string) => {
   const { value: view } = state.railView
   if (view !== 'chats') setPageError(state, view, text)

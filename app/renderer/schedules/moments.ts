@@ -1,6 +1,6 @@
 const MINUTE_MS = 60_000
 
-/** How long it is until then, up to the minute. */
+/** How long something is ahead, up to the minute. */
 export const formatCountdown = (ms: number) => {
   if (ms <= 0) return 'due now'
   const minutes = Math.ceil(ms / MINUTE_MS)
@@ -9,7 +9,7 @@ export const formatCountdown = (ms: number) => {
   return hours > 0 ? `in ${hours}h ${minutes % 60}m` : `in ${minutes}m`
 }
 
-/** Where the computer is now: a format that is kept would stay in the time zone in which it was made. */
+/** Tells a time in the zone where the computer is now. A format that is kept would stay in the zone it was made in. */
 export const formatScheduleMoment = (iso: string) =>
   new Date(iso).toLocaleString(undefined, {
     weekday: 'short',

@@ -2,7 +2,7 @@ import { lookUp } from '../../shared/lookUp'
 
 const PROVIDER_NAMES = { openai: 'OpenAI', anthropic: 'Anthropic', meta: 'Meta' }
 
-/** What the field for the provider's key says, or null where there is none: the hosted account has its own. */
+/** What the field for the provider's key says. Null for the VelmoLink service, whose account has its own key. */
 export const keyRow = (provider: string, hasKey: boolean) => {
   if (provider === 'velmolink') return null
   const name = lookUp(PROVIDER_NAMES, provider) ?? PROVIDER_NAMES.openai

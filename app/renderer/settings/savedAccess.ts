@@ -26,7 +26,7 @@ export const createSavedAccess = ({ state, invoke }: Dependencies) => {
     if (isSettingsOpen.value) refreshCredentials().catch(console.error)
   })
   effect(() => {
-    // Some of them are of projects.
+    // Projects have connections too.
     void projects.value
     if (!isSettingsOpen.value && !shownProject.value) return
     refreshConnections().catch(({ message }: Error) => setPageError(state, 'project', message))

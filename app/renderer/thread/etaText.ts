@@ -1,4 +1,4 @@
-/** How much longer it takes as it usually does, or how long it has taken already. In whole seconds. */
+/** How much longer something should take, or how long it has taken already. Both are in whole seconds. */
 export const etaText = (etaSeconds: number, elapsedSeconds: number) => {
   const left = etaSeconds - elapsedSeconds
   if (left > 0) return `about ${formatDuration(left)} remaining`

@@ -5,7 +5,8 @@ import type { PageState } from '../pageState'
 import { etaText } from './etaText'
 
 /** What Velmo does now and how long it takes: a bubble that stays the same while its text changes. */
-export const createLiveStatus = ({ doing }: Pick<PageState, 'doing'>) => {
+export const createLiveStatus = ({ state }: { state: Pick<PageState, 'doing'> }) => {
+  const { doing } = state
   const bubble = document.createElement('div')
   bubble.className = 'bubble live'
   const elapsedSeconds = signal(0)

@@ -1,7 +1,7 @@
 import { documentedOperations } from '../../../shared/documentedOperations'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
 import type { ApiDraft, DraftedApi } from '../../../shared/records/connectorDraft'
-import { type CardOperation, type Choices, chosen } from '../operationList'
+import { type CardOperation, type Choices, withChoices } from '../operationList'
 
 /** What the service drafts from: the documentation, and what the user has said. */
 export type Sources = { name: string; urls: string[]; notes: string; corrections: string[] }
@@ -10,7 +10,7 @@ type ExistingApi = { ref: string; def: ApiDraft }
 
 export type ApiToSave = Extract<ConnectionToSave, { type: 'api' }>
 
-/** With its address where it has one of its own. */
+/** An operation, with its address where it has one of its own. */
 export type ApiOperation = CardOperation & { baseUrl: string | null }
 /** One of the connections that a draft makes. The first one has the card's name. */
 export type ApiPart = { name: string; spec: unknown; ops: ApiOperation[] }
@@ -20,7 +20,7 @@ export type ApiCard = Sources & {
   existing?: ExistingApi
   draft: DraftedApi
   parts: ApiPart[]
-  /** The parts that were saved when another could not be, by their places. */
+  /** The parts that were saved before another one failed, by their places. */
   saved: Map<number, { wanted: ApiToSave; answer: SavedConnection }>
   description: string
   baseUrl: string
@@ -30,7 +30,7 @@ export type ApiCard = Sources & {
   correction: string
   isDrafting: boolean
   isTrying: boolean
-  /** How it was tried last, and what came of it. */
+  /** What came of the last trial. */
   tried: string
   error: string
 }
@@ -49,7 +49,7 @@ export const newApiCard = (
   error: '',
 })
 
-/** What a new draft replaces, also where the user has written over the last one. */
+/** All that a new draft replaces, also where the user has written over the last one. */
 export const drafted = (draft: DraftedApi) => ({
   draft,
   name: draft.api_name,
@@ -76,11 +76,11 @@ export const apiCardOps = (spec: unknown): ApiOperation[] =>
 export const partName = ({ name, parts }: ApiCard, part: ApiPart) =>
   part === parts[0] ? name.trim() : part.name
 
-export const withChoices = (
+export const partsWithChoices = (
   parts: ApiPart[],
   [partAt, operationAt]: [number, number],
   choices: Partial<Choices>,
 ) =>
   parts.map((part, at) =>
-    at === partAt ? { ...part, ops: chosen(part.ops, operationAt, choices) } : part,
+    at === partAt ? { ...part, ops: withChoices(part.ops, operationAt, choices) } : part,
   )

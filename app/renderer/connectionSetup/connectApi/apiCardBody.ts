@@ -96,7 +96,7 @@ const doubts = (questions: string[]) => html`
     ${questions.map((question) => html`<p>• ${question}</p>`)}
   </div>`
 
-/** What a draft got wrong, in the user's words. Enter is for them, and answers no card. */
+/** Where the user says what the draft got wrong. Enter sends these words, and does not answer the card. */
 const correctionRow = ({ correction, isDrafting }: ApiCard, { change, draftAgain }: Acts) => html`
   <div class="line">
     <input

@@ -23,7 +23,7 @@ export const apiCardPrevious = (card: ApiCard) => {
   return { ...apiDefFromCard(card, first), more }
 }
 
-/** With what the user has chosen for each operation. */
+/** The definition of a part, with what the user has chosen for each operation. */
 const specOf = ({ spec, ops }: ApiPart) => {
   const copy = structuredClone(spec)
   for (const [at, { definition }] of documentedOperations(copy).entries()) {

@@ -5,8 +5,8 @@ import { type ApiCard, type ApiOperation, apiCardOps } from './apiCard'
 export const takesKey = ({ api_auth }: Pick<ApiDraft, 'api_auth'>) =>
   ['bearer', 'header', 'query', 'body'].includes(api_auth)
 
-/** Nothing where none is asked for any more. */
-export const typedKey = ({ draft, key }: ApiCard) => (takesKey(draft) && key.trim()) || null
+/** The key that the user has typed. Null where the API takes none, as a new draft may have found out. */
+export const typedApiKey = ({ draft, key }: ApiCard) => (takesKey(draft) && key.trim()) || null
 
 const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
   const own = ops.map((op) => (op.enabled && op.baseUrl) || '')
@@ -14,22 +14,22 @@ const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
 }
 const hostsOf = (addresses: string[]) => [...new Set(addresses.map(hostOf))]
 
-/** Where calls go: to the address of the API, and to those that ticked operations have of their own. */
+/** The addresses that are called: that of the API, and those that ticked operations have of their own. */
 export const calledAddresses = ({ baseUrl, parts }: ApiCard) =>
   addressesOf(
     baseUrl,
     parts.flatMap(({ ops }) => ops),
   )
-/** Where the key is sent. */
+/** The hosts that the key is sent to. */
 export const apiCardHosts = (card: ApiCard) => hostsOf(calledAddresses(card))
 
 /**
- * Whether the user has to give a key before they can call it. The members of a project each add their own later,
- * and one that is saved goes only to the hosts that it was saved for.
+ * Whether the user has to give a key before the API can be called. The members of a project each add their own later,
+ * and a saved key goes only to the hosts that it was saved for.
  */
 export const lacksKey = (card: ApiCard) => {
   const { draft, target, existing } = card
-  if (!takesKey(draft) || typedKey(card) || target !== 'personal') return false
+  if (!takesKey(draft) || typedApiKey(card) || target !== 'personal') return false
   if (!existing || !takesKey(existing.def)) return true
   const { api_base_url, api_spec } = existing.def
   const known = hostsOf(addressesOf(api_base_url, apiCardOps(api_spec)))

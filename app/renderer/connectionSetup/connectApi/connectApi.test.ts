@@ -30,7 +30,7 @@ test('a draft that comes once the user has stopped opens nothing', async () => {
     })) as DesktopAgent['invoke']
   const connectApi = createConnectApi({
     state,
-    promptDecision: createPromptDecision(state),
+    promptDecision: createPromptDecision({ state }),
     invoke,
   })
   const targets = [{ id: 'personal', label: 'Just me' }]

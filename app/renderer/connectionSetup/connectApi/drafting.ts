@@ -1,15 +1,15 @@
 import { IPC } from '../../../shared/ipc'
 import type { DraftedApi } from '../../../shared/records/connectorDraft'
-import { unlessStopped } from '../../chatTurn/leaving'
+import { unlessGivenUp } from '../../chatTurn/leaving'
 import { asRefusal } from '../../mainProcess/refusals'
-import { type SetupDependencies, yesOrNotNow } from '../askUntilSaved'
+import { type SetupParts, yesOrNotNow } from '../askUntilSaved'
 import { connectorError } from '../outcomeWords'
 import type { Sources } from './apiCard'
 
 export type Drafting = ReturnType<typeof createDrafting>
 
 /** Has the service read about an API and draft its definition, which takes up to some minutes. */
-export const createDrafting = ({ state, promptDecision, invoke }: SetupDependencies) => {
+export const createDrafting = ({ state, promptDecision, invoke }: SetupParts) => {
   /** With `previous`, the corrections are for that definition. */
   const draft = async ({ name, urls, notes, corrections }: Sources, previous: object | null) => {
     const text = `Reading about ${name} and drafting the connection…`
@@ -17,16 +17,16 @@ export const createDrafting = ({ state, promptDecision, invoke }: SetupDependenc
     state.doing.value = phase
     const request = { name, urls, notes, corrections, previous }
     const answer = await invoke(IPC.Connectors.Draft, request).catch(asRefusal)
-    // By now it may be for something else.
+    // By now the page may show another phase.
     if (state.doing.value === phase) state.doing.value = null
     return answer
   }
-  /** Null when the user has enough. */
+  /** Drafts until that has worked. Null when the user has enough. */
   const draftUntilDone = async (
     title: string,
     ...wanted: Parameters<typeof draft>
   ): Promise<DraftedApi | null> => {
-    const answer = await unlessStopped(state, draft(...wanted))
+    const answer = await unlessGivenUp(state, draft(...wanted))
     if (!answer) return null
     if (answer.ok) return answer.draft
     const description = connectorError(answer)

@@ -4,22 +4,22 @@ import type { ServiceFailure } from '../../../shared/records/serviceFailure'
 import { asRefusal } from '../../mainProcess/refusals'
 import type { ApiCard, ApiPart, ApiToSave } from './apiCard'
 import { apiDefFromCard } from './apiDefinition'
-import { typedKey } from './apiHosts'
+import { typedApiKey } from './apiHosts'
 
-/** Those of which the user wants something, and the one that the card changes. */
+/** The parts of which the user wants an operation, and the one that the card changes. */
 export const apiCardPartsToSave = ({ parts, existing }: ApiCard) =>
   parts.filter((part, at) => part.ops.some(({ enabled }) => enabled) || (existing && at === 0))
 
 const requestFor = (card: ApiCard, part: ApiPart): ApiToSave => {
   const { existing, target } = card
   const def = apiDefFromCard(card, part)
-  const request = { type: 'api', def, key: typedKey(card), target } as const
+  const request = { type: 'api', def, key: typedApiKey(card), target } as const
   if (!existing) return request
   const { ref } = existing
   return part === card.parts[0] ? { ...request, existing: { ref } } : { ...request, keyFrom: ref }
 }
 
-/** One part after the other, up to the first that is refused. Answers as the last one did. */
+/** Saves one part after the other, up to the first that is refused. Answers what the last one has got. */
 export const saveApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => {
   let answer: SavedConnection | ServiceFailure = { ok: false, error: 'api_no_enabled_operations' }
   for (const part of apiCardPartsToSave(card)) {
@@ -30,7 +30,7 @@ export const saveApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => 
       answer = earlier.answer
       continue
     }
-    // What the user has changed since it was saved goes over it.
+    // A part that the user has changed since it was saved goes over the saved one.
     const isThere = earlier && earlier.wanted.target === wanted.target
     const existing = isThere ? { ref: earlier.answer.ref } : wanted.existing
     answer = await invoke(IPC.Connectors.Save, { ...wanted, existing }).catch(asRefusal)

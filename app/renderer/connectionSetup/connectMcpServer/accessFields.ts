@@ -16,7 +16,7 @@ export const accessFields = (card: McpCard, change: McpActs['change']) => {
   const { url, auth, authParam, key } = card
   const chooseWay = ({ target }: Event) => {
     const way = WAYS_IN[(target as HTMLSelectElement).selectedIndex]
-    // What was signed in with belongs to the choice before.
+    // A sign-in belongs to the choice before.
     if (way) change({ auth: way.auth, signIn: null })
   }
   return html`
@@ -26,7 +26,7 @@ export const accessFields = (card: McpCard, change: McpActs['change']) => {
       onText: (url) => change({ url }),
       placeholder: 'https://mcp.example.com/mcp',
       isCode: true,
-      // The service keeps that of a project's server as it is.
+      // The service keeps the address of a project's server as it is.
       isReadOnly: card.existing !== undefined && card.target !== 'personal',
     })}
     <div class="pair">

@@ -1,16 +1,16 @@
 import type { McpCard } from './mcpCard'
 
-/** Null until the server at the card's address has listed them. */
-export const toolsOf = ({ listed, url }: McpCard) => (listed?.url === url ? listed.tools : null)
+/** The tools of the server at the card's address. Null until it has listed them. */
+export const listedTools = ({ listed, url }: McpCard) => (listed?.url === url ? listed.tools : null)
 
-/** Whoever signs in needs none. */
-export const typedKey = ({ auth, key }: McpCard) => (auth !== 'oauth' && key.trim()) || null
+/** The key that the user has typed. Whoever signs in needs none. */
+export const typedServerKey = ({ auth, key }: McpCard) => (auth !== 'oauth' && key.trim()) || null
 
 /** The sign-in that was made on the card. */
 export const signInOf = ({ auth, signIn, url }: McpCard) =>
   auth === 'oauth' && signIn?.url === url ? signIn : null
 
-/** How the saved connection gets in. What was saved for one address is not for another. */
+/** How the saved connection gets in. A key or sign-in that was saved for one address is not for another. */
 export const savedAuth = ({ existing, url }: McpCard) =>
   existing?.def.mcp_server_url === url ? existing.def.mcp_server_auth : 'none'
 
@@ -22,5 +22,5 @@ export const hasToSignIn = (card: McpCard) => {
 /** How the connection gets in once it is saved. */
 export const authToSave = (card: McpCard) => {
   if (signInOf(card)) return 'oauth'
-  return typedKey(card) ? card.auth : savedAuth(card)
+  return typedServerKey(card) ? card.auth : savedAuth(card)
 }

@@ -2,8 +2,8 @@ import type { Signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
-import { type Choices, chosen } from '../operationList'
-import { hasToSignIn, signInOf, typedKey } from './mcpAccess'
+import { type Choices, withChoices } from '../operationList'
+import { hasToSignIn, signInOf, typedServerKey } from './mcpAccess'
 import type { McpCard } from './mcpCard'
 import { choicesOf } from './mcpDefinition'
 import { afterListing, afterRefusal } from './toolAnswers'
@@ -11,19 +11,22 @@ import { afterListing, afterRefusal } from './toolAnswers'
 export type McpActs = ReturnType<typeof createMcpActs>
 
 /** How the user gets to see a server's tools. Until an answer comes, the card may have changed. */
-export const createMcpActs = (card: Signal<McpCard>, invoke: DesktopAgent['invoke']) => {
+export const createMcpActs = (
+  card: Signal<McpCard>,
+  { invoke }: { invoke: DesktopAgent['invoke'] },
+) => {
   const change = (changes: Partial<McpCard>) => {
     card.value = { ...card.value, ...changes }
   }
   const choose = (tool: number, choices: Partial<Choices>) => {
     const { listed } = card.value
-    if (listed) change({ listed: { ...listed, tools: chosen(listed.tools, tool, choices) } })
+    if (listed) change({ listed: { ...listed, tools: withChoices(listed.tools, tool, choices) } })
   }
 
   const connect = async () => {
     const asked = card.value
     const { url, auth, authParam, existing } = asked
-    const key = typedKey(asked)
+    const key = typedServerKey(asked)
     change({ isConnecting: true })
     const answer = await invoke(IPC.Connectors.FetchTools, {
       url,
@@ -45,7 +48,7 @@ export const createMcpActs = (card: Signal<McpCard>, invoke: DesktopAgent['invok
     change({ isSigningIn: false })
     if (answer.ok) {
       change({ signIn: { id: answer.signInId ?? '', url }, isSignInOver: false })
-      // Not when it is for an address that the user has left.
+      // The sign-in is of no use if the user has typed another address meanwhile.
       if (!hasToSignIn(card.value)) await connect()
     } else if (!answer.cancelled) {
       change({ error: `Couldn't sign in: ${answer.error}` })

@@ -17,7 +17,7 @@ export type McpCard = {
   /** The name of the header. */
   authParam: string
   key: string
-  /** Made on this card, for one address. */
+  /** The sign-in that was made on this card, for one address. */
   signIn: { id: string; url: string } | null
   /** The server does not take the saved sign-in any more. */
   isSignInOver: boolean

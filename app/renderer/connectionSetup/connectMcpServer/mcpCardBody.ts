@@ -5,7 +5,7 @@ import { errorLine, targetSelect, whenToUseField, workButton } from '../cardFiel
 import type { OperationLists } from '../operationList'
 import type { SaveTarget } from '../outcomeWords'
 import { accessFields } from './accessFields'
-import { hasToSignIn, savedAuth, signInOf, toolsOf, typedKey } from './mcpAccess'
+import { hasToSignIn, listedTools, savedAuth, signInOf, typedServerKey } from './mcpAccess'
 import type { McpActs } from './mcpActs'
 import type { McpCard } from './mcpCard'
 
@@ -13,7 +13,7 @@ type Acts = McpActs & { targets: SaveTarget[]; operationList: OperationLists }
 
 export const mcpCardBody = (card: McpCard, acts: Acts) => {
   const { change, choose } = acts
-  const tools = toolsOf(card)
+  const tools = listedTools(card)
   const isAccessOpen = !tools || card.isChangingAccess || card.isSigningIn
   return html`
     <div class="connection">
@@ -44,7 +44,7 @@ const connected = (card: McpCard, tools: number, { change }: Acts) => html`
 
 const accessText = (card: McpCard) => {
   if (signInOf(card)) return ', signed in'
-  if (typedKey(card)) return ' with your key'
+  if (typedServerKey(card)) return ' with your key'
   const saved = savedAuth(card)
   if (saved === 'oauth') return ', signed in'
   return saved === 'none' ? '' : ' with your saved key'
@@ -55,7 +55,7 @@ const waitingForBrowser = ({ cancelSignIn }: Acts) => html`
   <button type="button" class="btn" @click=${cancelSignIn}>Cancel</button>`
 
 const connectButton = (card: McpCard, { connect, signIn }: Acts) => {
-  const label = toolsOf(card) ? 'Connect again' : 'Connect'
+  const label = listedTools(card) ? 'Connect again' : 'Connect'
   return hasToSignIn(card)
     ? workButton(`Sign in to ${hostOf(card.url) || 'the server'}`, signIn)
     : workButton(label, connect, card.isConnecting && 'Connecting…')

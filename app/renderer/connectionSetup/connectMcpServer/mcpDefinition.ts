@@ -1,10 +1,10 @@
 import type { McpDraft } from '../../../shared/records/connectorDraft'
-import { authToSave, toolsOf } from './mcpAccess'
+import { authToSave, listedTools } from './mcpAccess'
 import type { McpCard } from './mcpCard'
 
-/** With what the user has chosen for each. */
+/** The listed tools, with what the user has chosen for each. */
 export const choicesOf = (card: McpCard) =>
-  toolsOf(card)?.map(({ raw, enabled, effect }) => ({
+  listedTools(card)?.map(({ raw, enabled, effect }) => ({
     ...raw,
     'x-velmo-enabled': enabled,
     'x-velmo-effect': effect,

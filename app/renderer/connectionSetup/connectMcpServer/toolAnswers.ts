@@ -1,6 +1,6 @@
 import { hostOf } from '../../../shared/address'
 import type { ToolList, ToolListFailure } from '../../../shared/records/toolList'
-import { signInOf, toolsOf } from './mcpAccess'
+import { listedTools, signInOf } from './mcpAccess'
 import { type McpCard, mcpCardTool } from './mcpCard'
 
 const MAX_DESCRIPTION_CHARS = 600
@@ -14,8 +14,8 @@ export const afterListing = (
   { tools, protocolVersion }: Listing,
 ): Partial<McpCard> => {
   const { name, description, existing } = card
-  // What the user has chosen while the server was asked.
-  const known = card.url === url ? (toolsOf(card) ?? []) : []
+  // The user may have chosen some while the server was asked.
+  const known = card.url === url ? (listedTools(card) ?? []) : []
   const cardTools = tools.map(mcpCardTool).map((tool) => {
     const { enabled, effect } = known.find(({ label }) => label === tool.label) ?? tool
     return { ...tool, enabled, effect }
@@ -32,7 +32,7 @@ export const afterListing = (
   }
 }
 
-/** The same once the server, asked as the card then said, has not. */
+/** What the card shows once the server has refused to. `asked` is the card as it was then. */
 export const afterRefusal = (
   asked: McpCard,
   { kind, signIn, needsKey, error }: ToolListFailure,

@@ -5,8 +5,10 @@ import { formatScheduleMoment } from '../moments'
 
 type Fact = { text: string; tone: 'success' | 'warning' | 'error' | 'dim' | '' }
 
-/** Follows the schedule while its editor is open. A new one has nothing to tell. */
-export const createFacts = (row: ReadonlySignal<ScheduleRow | null>) => {
+type Dependencies = { row: ReadonlySignal<ScheduleRow | null> }
+
+/** Tells how the schedule is doing while its dialog is open. A new one has nothing to tell. */
+export const createFacts = ({ row }: Dependencies) => {
   const { scheduleFacts: strip, ...places } = findElements({
     scheduleFacts: HTMLElement,
     scheduleFactStatus: HTMLElement,

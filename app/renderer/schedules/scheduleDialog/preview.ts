@@ -5,12 +5,12 @@ import type { SchedulePreset } from '../../../shared/records/schedulePreset'
 import { findElements } from '../../elements'
 import { formatCountdown, formatScheduleMoment } from '../moments'
 
-/** From a change until it is asked about: several at once are one. */
+/** Changes that follow each other within this time are asked about once. */
 const WAIT_MS = 200
 
 export const NO_RUNS = 'No upcoming runs - pick a future time.'
 
-/** What the chosen times come to: a line, and the next runs. */
+/** Says what the chosen times come to: a line, and the next runs. */
 export const createPreview = ({ invoke }: { invoke: DesktopAgent['invoke'] }) => {
   const { scheduleSummary, schedulePreview } = findElements({
     scheduleSummary: HTMLElement,
@@ -33,7 +33,7 @@ export const createPreview = ({ invoke }: { invoke: DesktopAgent['invoke'] }) =>
     clearTimeout(timer)
     timer = setTimeout(() => ask(preset).catch(console.error), WAIT_MS)
   }
-  /** In place of those of the last schedule. */
+  /** Takes away the runs of the last schedule. */
   const clear = (summary = '') => {
     wanted = null
     clearTimeout(timer)

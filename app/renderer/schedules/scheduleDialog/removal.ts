@@ -1,6 +1,6 @@
 import { findElements } from '../../elements'
 
-/** "Remove" in the editor, which asks once more. Nothing behind the dialog could. */
+/** "Remove" in the dialog, which asks once more itself: nothing behind it could. */
 export const createRemoval = ({ remove }: { remove: () => void }) => {
   const { scheduleDeleteBtn, scheduleDeleteConfirm, ...found } = findElements({
     scheduleDeleteBtn: HTMLButtonElement,

@@ -5,12 +5,12 @@ import { findElements } from '../../elements'
 import { optionLabel } from '../../look/optionLabel'
 import type { Choices } from './choices'
 
-/** In the list of tasks: one that the user writes here. */
+/** Stands in the list of tasks for one that the user writes here. */
 const SCHEDULE_CUSTOM_TASK = '__custom__'
 
 export type SavedTask = {
   taskId: string
-  /** What it is called while no project lists it. */
+  /** What the task is called while no project lists it. */
   label?: string
 }
 export type TypedTask = {
@@ -32,7 +32,7 @@ export const createTaskForm = () => {
   })
   const { scheduleProjectSelect, scheduleTaskSelect } = fields
   let choices: Choices = { projects: [], targets: new Map() }
-  /** That of the schedule which is edited, when its project does not list it: it may still be in review. */
+  /** The task of the edited schedule, while no project lists it. It may still be in review. */
   let unlisted: Option | null = null
 
   const target = () => choices.targets.get(scheduleProjectSelect.value) ?? null
@@ -82,7 +82,7 @@ export const createTaskForm = () => {
 }
 
 type Option = { id: string; name: string }
-/** The first one is chosen. */
+/** Offers other options, of which the first one is chosen. */
 const fill = (select: HTMLSelectElement, options: Option[]) => {
   render(
     options.map(({ id, name }) => html`<option value=${id}>${optionLabel(name)}</option>`),

@@ -2,10 +2,10 @@ import type { SchedulePreset } from '../../../shared/records/schedulePreset'
 
 const HOUR_MS = 3_600_000
 
-/** What the editor's fields hold, also those that the chosen repeat does not show. */
+/** What the fields for the times hold, also those that the chosen repeat does not show. */
 export type Timing = Required<SchedulePreset>
 
-/** Those of a preset. The others begin an hour from now, so that also a single run lies ahead. */
+/** The times of a preset. What it does not say begins an hour from now, so that a single run lies ahead too. */
 export const timingOf = (preset: SchedulePreset | null, now: Date): Timing => {
   const soon = new Date(now.getTime() + HOUR_MS)
   return {
@@ -23,7 +23,7 @@ export const timingOf = (preset: SchedulePreset | null, now: Date): Timing => {
   }
 }
 
-/** As date fields have it. That of `toISOString` would be the date in Greenwich. */
+/** The date here, as date fields have it. `toISOString` would give the date in Greenwich. */
 const localDateString = (date: Date) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 

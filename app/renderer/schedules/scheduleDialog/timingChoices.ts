@@ -32,7 +32,7 @@ const weekdayBox = (day: number) => {
     </label>`
 }
 
-/** As the clocks of the user's language show it. */
+/** The hour as the clocks of the user's language show it. */
 const hourName = (hour: number) => {
   if (hour % 24 === 0) return 'Midnight'
   if (hour === 12) return 'Noon'

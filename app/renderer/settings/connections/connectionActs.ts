@@ -3,13 +3,13 @@ import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import { lookUp } from '../../../shared/lookUp'
 import type { ConnectionRow, SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
-import { refetchText, trialText } from './connectionRowWords'
+import { refetchText, savedTrialText } from './connectionRowWords'
 
-/** What a row holds by itself. It is kept while the list changes around it. */
+/** What a row holds besides its connection. It is kept while the list changes around it. */
 type HeldByRow = {
-  /** As typed so far, or null while there is no field for it. */
+  /** The key as typed so far, or null while there is no field for it. */
   key: string | null
-  /** What has no answer yet. */
+  /** The requests that have no answer yet. */
   waitsFor: readonly Work[]
   /** What became of the last click. */
   result: string
@@ -32,7 +32,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     rows.value = { ...rows.value, [connection.ref]: { ...heldBy(connection), ...news } }
   }
 
-  /** Does something that answers a sentence for the user, or none. */
+  /** Makes an act of a request that answers a sentence for the user, or none. */
   const act = (work: Work, run: (connection: ConnectionRow) => Promise<string | undefined>) => {
     return async (connection: ConnectionRow) => {
       hold(connection, { waitsFor: [...heldBy(connection).waitsFor, work], result: '' })
@@ -67,7 +67,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
       await refresh()
     }),
     tryIt: act('trial', async (connection) =>
-      trialText(await invoke(IPC.Connectors.Try, { ref: connection.ref }), connection),
+      savedTrialText(await invoke(IPC.Connectors.Try, { ref: connection.ref }), connection),
     ),
     refetchTools: act('tools', async (connection) => {
       const { ref } = connection
@@ -88,7 +88,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
       for (const connection of connections.filter(isTyped)) await saveKey(connection)
       return !connections.some(isTyped)
     },
-    /** The user has left the list. Whatever still has an answer to come is there again when they return. */
+    /** To be called when the user leaves the list. Requests that still wait for an answer are shown when they return. */
     leave: () => {
       const waiting = Object.entries(rows.peek()).filter(([, { waitsFor }]) => waitsFor.length > 0)
       const left = waiting.map(([ref, { waitsFor }]) => [ref, { ...NOTHING, waitsFor }])

@@ -11,7 +11,7 @@ import { connectionAccess, countOfOperations } from './connectionRowWords'
 
 type Options = {
   place: 'settings' | 'project'
-  /** Of the project. */
+  /** The user can edit the project. */
   canEdit?: boolean
 }
 type Act = (connection: ConnectionRow) => Promise<unknown>

@@ -1,6 +1,6 @@
 import type { ConnectionRow, Trial } from '../../../shared/records/connections'
 import type { RefetchedTools } from '../../../shared/records/toolList'
-import { triedLabel } from '../../connectionSetup/connectionWords'
+import { trialText } from '../../connectionSetup/connectionWords'
 import { counted } from '../../look/counted'
 
 const KEY_KINDS = ['bearer', 'header', 'query', 'body']
@@ -25,15 +25,11 @@ const isSignIn = ({ auth }: Pick<ConnectionRow, 'auth'>) => auth === 'oauth'
 const needsKeyText = (connection: Pick<ConnectionRow, 'auth'>) =>
   isSignIn(connection) ? 'Sign in first.' : 'Add the key first.'
 
-/** What became of "Try it". */
-export const trialText = (trial: Trial, connection: Pick<ConnectionRow, 'auth'>) => {
-  const { ok, needsKey, status, error } = trial
-  if (ok) return `It works: ${triedLabel(trial)} answered${status ? ` ${status}` : ''}.`
-  if (needsKey) return needsKeyText(connection)
-  if (!status) return error || "It didn't work."
-  const secret = isSignIn(connection) ? 'sign-in' : 'key'
-  return `${triedLabel(trial)} answered ${status} - check the ${secret}.`
-}
+/** What became of "Try it" with a connection that is saved, and may still lack its key. */
+export const savedTrialText = (trial: Trial, connection: Pick<ConnectionRow, 'auth'>) =>
+  trial.needsKey
+    ? needsKeyText(connection)
+    : trialText(trial, isSignIn(connection) ? 'sign-in' : 'key')
 
 /** What became of "Re-fetch tools". */
 export const refetchText = (answer: RefetchedTools, connection: Pick<ConnectionRow, 'auth'>) => {

@@ -6,13 +6,13 @@ import { actHere } from '../../keyboard/actHere'
 import { icon } from '../../look/icon'
 import { describeCredentialPin } from './loginWords'
 
-type Acts = { withdraw: (login: Credential, pin: Pin) => Promise<void> }
+type Dependencies = {
+  login: ReadonlySignal<Credential | undefined>
+  withdraw: (login: Credential, pin: Pin) => Promise<void>
+}
 
 /** The windows that Velmo may type a login into, for as long as the user allows it. */
-export const createApprovedWindows = (
-  login: ReadonlySignal<Credential | undefined>,
-  { withdraw }: Acts,
-) => {
+export const createApprovedWindows = ({ login, withdraw }: Dependencies) => {
   const { credentialPinsBox, credentialPins } = findElements({
     credentialPinsBox: HTMLElement,
     credentialPins: HTMLElement,

@@ -5,7 +5,7 @@ import { hostsText } from '../../connectionSetup/connectionWords'
 export const describeCredentialPin = ({ app, title }: Pin) =>
   title ? `${app} - "${title}"` : `${app} (any window)`
 
-/** The parts of an entry's two lines. */
+/** What the two lines of an entry say, in parts. */
 export const credentialLines = (entry: Credential) => {
   const { kind, name, site, username, pins, connector, at } = entry
   const saved = `saved ${dateFormat.format(at)}`

@@ -1,6 +1,6 @@
 import { findElements } from '../../elements'
 
-/** The field for a password, with the button that shows what is in it: typed blind, it may be a wrong one. */
+/** The field for a password, with a button that shows it: one that is typed blind may be wrong. */
 export const createSecretField = () => {
   const { credentialSecretInput, credentialRevealBtn } = findElements({
     credentialSecretInput: HTMLInputElement,
@@ -19,7 +19,7 @@ export const createSecretField = () => {
   })
   return {
     read: () => credentialSecretInput.value,
-    /** Nothing typed is left on the screen. */
+    /** Leaves nothing that was typed on the screen. */
     clear: (placeholder: string) => {
       credentialSecretInput.value = ''
       credentialSecretInput.placeholder = placeholder

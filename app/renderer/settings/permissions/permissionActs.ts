@@ -2,10 +2,11 @@ import { effect, signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { PrivacyPane } from '../../../shared/records/permissions'
 import { createMirror } from '../../mainProcess/mirror'
+import { asRefusal } from '../../mainProcess/refusals'
 import type { PageState } from '../../pageState'
 import { macStatus, needsRestartFor, permissionState, startedByOther } from './permissionRules'
 
-/** "app" is for the whole program. */
+/** Where a note stands: on the card of a permission, or with "app" above them all. */
 type Place = PrivacyPane | 'app'
 type Note = { text: string; tone: 'error' | 'dim' }
 type Dependencies = {
@@ -18,7 +19,7 @@ export type PermissionActs = ReturnType<typeof createPermissionActs>
 export const createPermissionActs = ({ state, invoke }: Dependencies) => {
   const { permissions, busy, isSettingsOpen } = state
   const notes = signal<Partial<Record<Place, Note>>>({})
-  /** One question of the system must not come over another. */
+  /** While it is set nothing else can be pressed: one question of the system must not come over another. */
   const isActing = signal(false)
   /** Whoever was sent to System Settings is told on their return what has come of it. */
   let sentTo: PrivacyPane | null = null
@@ -48,7 +49,7 @@ export const createPermissionActs = ({ state, invoke }: Dependencies) => {
   const sayWhatIsMissing = (key: PrivacyPane) => {
     const mac = macStatus(permissions.peek())
     if (!mac || permissionState(mac, key) === 'granted') return
-    // The way on is said already.
+    // A hint on the card already says what to do.
     const hasHint = startedByOther(mac) || needsRestartFor(mac, key)
     note(key, hasHint ? 'Rechecked just now: still not granted.' : stillMissing(mac.settingsName))
   }
@@ -59,10 +60,7 @@ export const createPermissionActs = ({ state, invoke }: Dependencies) => {
   const request = async (key: PrivacyPane) => {
     const channel =
       key === 'screen' ? IPC.Tools.RequestScreenRecording : IPC.Tools.RequestAccessibility
-    const answer = await invoke(channel).catch(({ message }: Error) => ({
-      ok: false as const,
-      error: message,
-    }))
+    const answer = await invoke(channel).catch(asRefusal)
     await refreshPermissions()
     if (!answer.ok) {
       const reason = answer.error || 'unknown error'
@@ -83,7 +81,7 @@ export const createPermissionActs = ({ state, invoke }: Dependencies) => {
     note(pane, answer.error || NOT_OPENED.error, 'error')
   }
 
-  /** The user may change them at any time. */
+  /** The user may change the permissions at any time. */
   const keepUpToDate = () => {
     if (macStatus(permissions.peek())) refreshPermissions().catch(console.error)
   }

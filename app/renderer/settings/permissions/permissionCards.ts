@@ -20,12 +20,14 @@ const RESTART_HINT =
   "macOS only re-reads this grant when the app launches, so rechecking here can't see it. Switch it on in System Settings, then quit and reopen."
 const PILLS = { granted: 'Granted', missing: 'Not granted', unknown: 'Unknown' }
 
-/** A card for each permission, with what can move it now. The settings and the set-up dialog show the same. */
-export const createPermissionCards = (
-  container: HTMLElement,
-  { permissions }: Pick<PageState, 'permissions'>,
-  acts: PermissionActs,
-) => {
+type Dependencies = {
+  container: HTMLElement
+  state: Pick<PageState, 'permissions'>
+  permissionActs: PermissionActs
+}
+
+/** A card for each permission, with what the user can do to grant it. The settings and the set-up dialog show the same. */
+export const createPermissionCards = ({ container, state, permissionActs: acts }: Dependencies) => {
   const button = (label: string, act: () => Promise<unknown>, isPrimary = false) => html`
     <button
       type="button"
@@ -89,7 +91,7 @@ export const createPermissionCards = (
   }
 
   effect(() => {
-    const status = macStatus(permissions.value)
+    const status = macStatus(state.permissions.value)
     render(status ? all(status) : nothing, container)
   })
 }

@@ -13,7 +13,7 @@ export const PERMISSION_CARDS: readonly PermissionCard[] = [
       'Lets VelmoLink move the pointer, click and type in your other apps. Without it a run can see the screen but not touch it.',
   },
   {
-    // As System Settings calls it now.
+    // System Settings calls it so by now.
     key: 'screen',
     name: 'Screen & System Audio Recording',
     description:
@@ -21,7 +21,7 @@ export const PERMISSION_CARDS: readonly PermissionCard[] = [
   },
 ]
 
-/** "unknown" is neither of the others: the system does not say. */
+/** How a permission stands. "unknown" is neither of the others: the system does not say. */
 export const permissionState = (
   { accessibilityTrusted, screenRecordingStatus }: MacPermissionStatus,
   key: PrivacyPane,
@@ -34,7 +34,7 @@ export const permissionState = (
   return screenRecordingStatus === 'granted' ? 'granted' : 'missing'
 }
 
-/** Only macOS has something to grant. */
+/** The permissions of a Mac. Other systems have nothing to grant. */
 export const macStatus = (status: PermissionStatus | null) =>
   status?.platform === 'darwin' ? status : null
 
@@ -46,20 +46,20 @@ export const missingPermissions = (status: PermissionStatus | null) => {
   return missing.map(({ name }) => name)
 }
 
-/** The system checks the permissions of the application that started this one. */
+/** The application whose permissions are missing in place of ours: macOS checks the one that started this program. */
 export const startedByOther = (status: MacPermissionStatus) =>
   missingPermissions(status).length > 0 ? status.startedBy : null
 
 export const startedByText = (launcher: string, appName: string) =>
   `${launcher} started ${appName}, so macOS is checking ${launcher}'s permissions instead of ${appName}'s. Quit and reopen ${appName} to use its own.`
 
-/** Whether the system's own question can still come. For the screen it comes once a process. */
+/** Whether macOS can still ask its own question. For the screen it asks once in each process. */
 export const canPromptFor = (status: MacPermissionStatus, key: PrivacyPane) => {
   if (startedByOther(status)) return false
   if (key === 'accessibility') return true
   return permissionState(status, key) === 'missing' && !status.screenRecordingRequested
 }
-/** Whether the process may have an old answer: it is given only one for the screen. */
+/** Whether the answer may be out of date: a process is told only once whether it may see the screen. */
 export const needsRestartFor = (status: MacPermissionStatus, key: PrivacyPane) =>
   key === 'screen' &&
   !startedByOther(status) &&

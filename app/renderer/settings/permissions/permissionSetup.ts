@@ -8,13 +8,16 @@ import type { PermissionActs } from './permissionActs'
 import { createPermissionCards } from './permissionCards'
 import { macStatus, missingPermissions, PERMISSION_CARDS } from './permissionRules'
 
-type Dependencies = { cover: Cover; permissionActs: PermissionActs }
+type Dependencies = {
+  state: Pick<PageState, 'permissions' | 'status'>
+  permissionActs: PermissionActs
+  cover: Cover
+}
+export type PermissionSetup = ReturnType<typeof createPermissionSetup>
 
 /** The dialog that leads the user of a Mac to the permissions that Velmo needs. */
-export const createPermissionSetup = (
-  { permissions, status }: Pick<PageState, 'permissions' | 'status'>,
-  { cover, permissionActs }: Dependencies,
-) => {
+export const createPermissionSetup = ({ state, permissionActs, cover }: Dependencies) => {
+  const { permissions, status } = state
   const { permissionSetupDialog, permissionSetupCloseBtn, permissionSetupDoneBtn } = findElements({
     permissionSetupDialog: HTMLDialogElement,
     permissionSetupCloseBtn: HTMLButtonElement,
@@ -31,7 +34,7 @@ export const createPermissionSetup = (
     isOpen.value = false
   }
 
-  createPermissionCards(permissionSetupCards, { permissions }, permissionActs)
+  createPermissionCards({ container: permissionSetupCards, state, permissionActs })
   effect(() => {
     const missing = missingPermissions(permissions.value).length
     const all = PERMISSION_CARDS.length
@@ -39,7 +42,7 @@ export const createPermissionSetup = (
       missing > 0
         ? `${all - missing} of ${all} granted.`
         : 'All set. VelmoLink can see and drive the screen.'
-    // Until then the next thing to do is on the cards.
+    // While a permission is missing, the next thing to do is on its card.
     permissionSetupDoneBtn.classList.toggle('primary', missing === 0)
     const steps = macStatus(permissions.value)?.hintSteps ?? []
     render(
@@ -57,7 +60,7 @@ export const createPermissionSetup = (
     await permissionActs.refreshPermissions().catch(console.error)
     isOpen.value = true
   }
-  /** At the start, unless something else has to be done first. */
+  /** Opens the dialog at the start, unless something else has to be done first. */
   const openIfNeeded = async () => {
     try {
       await permissionActs.refreshPermissions()

@@ -2,14 +2,15 @@ import { effect, signal } from '@preact/signals-core'
 import { findElements } from '../../elements'
 import type { PageState } from '../../pageState'
 import { missingPermissions } from './permissionRules'
+import type { PermissionSetup } from './permissionSetup'
 
-type Acts = { openPermissionSetup: () => Promise<void> }
+type Dependencies = {
+  state: Pick<PageState, 'permissions'>
+  permissionSetup: Pick<PermissionSetup, 'open'>
+}
 
-/** Over the chat: what Velmo still may not do. */
-export const createPermissionsBanner = (
-  { permissions }: Pick<PageState, 'permissions'>,
-  { openPermissionSetup }: Acts,
-) => {
+/** Says over the chat what Velmo still may not do. */
+export const createPermissionsBanner = ({ state, permissionSetup }: Dependencies) => {
   const { permissionsBanner, permissionsBannerText } = findElements({
     permissionsBanner: HTMLElement,
     permissionsBannerText: HTMLElement,
@@ -21,13 +22,13 @@ export const createPermissionsBanner = (
   const isDismissed = signal(false)
 
   effect(() => {
-    const missing = missingPermissions(permissions.value)
-    // What is taken back later is news.
+    const missing = missingPermissions(state.permissions.value)
+    // A permission that is taken back later is news.
     if (missing.length === 0) isDismissed.value = false
     permissionsBanner.hidden = missing.length === 0 || isDismissed.value
     permissionsBannerText.textContent = `${missing.join(' + ')} not granted. VelmoLink can't see or drive the screen yet.`
   })
-  permissionsBannerFixBtn.addEventListener('click', openPermissionSetup)
+  permissionsBannerFixBtn.addEventListener('click', permissionSetup.open)
   permissionsBannerDismissBtn.addEventListener('click', () => {
     isDismissed.value = true
   })

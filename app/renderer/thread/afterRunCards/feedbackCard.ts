@@ -10,11 +10,13 @@ const REASON_LABELS: Record<ThumbReason, string> = {
   misunderstood: 'Misunderstood',
   other: 'Other',
 }
-/** As much as the service takes. */
+/** The service takes no more. */
 const MAX_DETAIL_CHARS = 2000
 
-/** Whether the run was of use, for those who make the program. */
-export const createFeedbackCard = (conversationId: string, invoke: DesktopAgent['invoke']) => {
+type Dependencies = { conversationId: string; invoke: DesktopAgent['invoke'] }
+
+/** Asks whether the run was of use, for those who make the program. */
+export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => {
   const { isSending, error, send, end, buttons, view } = createAskingCard()
   const step = signal<'ask' | 'reason' | 'repair'>('ask')
   const complaint = signal<{ reason?: ThumbReason; detail: string; includeLog: boolean }>({

@@ -3,14 +3,12 @@ import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { SkillDraft } from '../../../shared/records/plan'
 import { createAskingCard } from './askingCard'
 
-/** What the run has learned, for the project that it would be saved to. The main process has its text. */
-export const createSkillCard = (
-  conversationId: string,
-  draft: SkillDraft,
-  invoke: DesktopAgent['invoke'],
-) => {
+type Dependencies = { conversationId: string; skill: SkillDraft; invoke: DesktopAgent['invoke'] }
+
+/** Offers to save what the run has learned as a skill of a project. */
+export const createSkillCard = ({ conversationId, skill, invoke }: Dependencies) => {
   const { error, send, end, buttons, view } = createAskingCard()
-  const { skill_name, skill_description, skill_workflow, skill_pitfall, dedupe, target } = draft
+  const { skill_name, skill_description, skill_workflow, skill_pitfall, dedupe, target } = skill
   const place = target?.project_name || 'your project'
 
   const save = async () => {

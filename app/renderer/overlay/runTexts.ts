@@ -3,8 +3,11 @@ import { findElements } from '../elements'
 import { statusLine } from './overlayControls'
 import type { OverlayState } from './overlayState'
 
+type Dependencies = { state: Pick<OverlayState, 'run' | 'phase'> }
+
 /** What happens now, and what the run has told the user last. */
-export const createWords = ({ run, phase }: Pick<OverlayState, 'run' | 'phase'>) => {
+export const createRunTexts = ({ state }: Dependencies) => {
+  const { run, phase } = state
   const { overlayStatus, overlaySaid, overlaySaidText } = findElements({
     overlayStatus: HTMLElement,
     overlaySaid: HTMLElement,
@@ -16,7 +19,7 @@ export const createWords = ({ run, phase }: Pick<OverlayState, 'run' | 'phase'>)
     overlaySaidText.textContent = said
   })
   effect(() => {
-    // In the user's turn nothing that the agent was about to do happens.
+    // In the user's turn, what the agent was about to do does not happen.
     overlayStatus.hidden = !phase.value || run.value?.turn === 'human'
   })
   effect(() => {
