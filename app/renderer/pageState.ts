@@ -151,7 +151,7 @@ const projectSignals = () => {
       const tasks = projects.value ? allTasksInScope(projects.value) : []
       return new Set(tasks.map(({ id }) => id))
     }),
-    /** The change of the current project that is on its way, to a project or to none. Meanwhile no task can be run. */
+    /** The current project is changing to this one, or to none. Meanwhile no task can be run. */
     switching: signal<{ projectId: string | null } | null>(null),
     /** The project that the Projects page shows by itself, instead of all of them. */
     projectDetailId,

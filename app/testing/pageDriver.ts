@@ -23,7 +23,7 @@ export const createPageDriver = async () => {
   }
   return {
     switches: [`--remote-debugging-port=${port}`],
-    /** After the end of a browser its pages are others. */
+    /** Finds the page anew each time: a browser that was started again has other pages. */
     openPage: (file: string) => waitUntil(`the page ${file}`, () => findPage(file)),
   }
 }

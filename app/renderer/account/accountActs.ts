@@ -10,7 +10,7 @@ export type AccountActs = ReturnType<typeof createAccountActs>
 
 /** What the user does with their account. What comes of it reaches the page as the account's new state. */
 export const createAccountActs = ({ state, invoke }: Dependencies) => {
-  /** One sentence for the user. Empty when nothing is wrong, and when they have changed their mind. */
+  /** Answers one sentence for the user. It is empty when nothing is wrong, and when they have changed their mind. */
   const errorOf = async (request: Promise<object>) => {
     const answer = await request.catch(({ message }: Error) => ({ error: message }))
     return 'error' in answer ? String(answer.error) : ''

@@ -12,7 +12,7 @@ export const openCreditsPopup = (
     creditsPopup.value = text
   })
 
-/** Says how what the agent was doing goes on. */
+/** What the popup says about the work that was interrupted. */
 export const outOfCreditsText = (card: CardKind, isAutonomous: boolean) => {
   if (card === 'plan') return 'Add credits, then send your change to the plan again.'
   return isAutonomous

@@ -23,7 +23,7 @@ export type CardKind = keyof Answers
 /** The agent step that goes on, or the one that ends it all. Planning that was stopped has left nothing to end. */
 type Decision = { next: AgentStep } | { decline: AgentStep | null; status: string }
 
-/** Which card asks for what a step has ended on. */
+/** Which card asks for what an agent step has ended on. */
 export const approvalCardFor = (pending: Pending): CardKind => {
   if (pending.kind === 'needsPlanApproval') return 'plan'
   return pending.kind === 'planningStopped' ? 'planningStopped' : pauseCardFor(pending)

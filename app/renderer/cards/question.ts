@@ -11,7 +11,7 @@ export type Question<Value = unknown> = {
   /** Warnings above the description, such as why the provider of the model wants this decided. */
   reasons?: string[]
   description?: Words
-  /** Drawn again whenever a signal changes that it reads. */
+  /** The body is drawn again whenever a signal changes that it reads. */
   body?: () => TemplateResult
   options: Option<Value>[]
   /** The title and the options stand in one row. */

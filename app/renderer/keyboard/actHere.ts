@@ -1,6 +1,6 @@
 import { isFree } from './whoHasIt'
 
-/** Does what a control is for. Where that locks the control or takes it away, the keyboard stays as near as can be. */
+/** Does what a control is for. Where that locks it or takes it away, the keyboard stays as near as can be. */
 export const actHere = async (event: Event, act: () => Promise<unknown>) => {
   const submitter = event instanceof SubmitEvent ? event.submitter : null
   const control = (submitter ?? event.currentTarget) as HTMLElement

@@ -41,7 +41,7 @@ export const createKeyboard = ({ state }: Dependencies) => {
     })
 
   effect(() => {
-    // With each of them, what had the keyboard may have gone.
+    // When one of these changes, what had the keyboard may have gone.
     void [state.busy.value, state.planning.value, state.card.value, state.renaming.value]
     setTimeout(() => giveIf(isFree), GONE_MS)
   })

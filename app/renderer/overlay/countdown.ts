@@ -5,7 +5,7 @@ import type { OverlayState } from './overlayState'
 
 const REDRAW_MS = 100
 
-/** How long the user has to be quiet until the agent goes on: a ring, and the seconds in it. */
+/** Shows how long the user has to be quiet until the agent goes on: a ring, and the seconds in it. */
 export const createCountdown = ({ state }: { state: Pick<OverlayState, 'run'> }) => {
   const { overlayRingFill, overlayRingText } = findElements({
     overlayRingFill: SVGElement,

@@ -24,7 +24,7 @@ const planOf = (length: number, status: Plan['status']) =>
 
 const chat = await storeChat(stores.storage, 'Letters', ['Hello'])
 await stores.storage.saveConversationPlan({ conversationId: chat.id, plan: planOf(2, 'done') })
-// Without an account.
+// With this provider, nobody needs an account.
 await stores.settings.setAll({ provider: 'openai' })
 const mainPage = await open()
 await mainPage.getByRole('button', { name: 'Toggle the watch overlay window' }).click()
@@ -37,7 +37,7 @@ test('it shows the plan of the open chat until a run has its own', async () => {
   await mainPage.getByRole('textbox', { name: 'Message' }).fill('What did you write?')
   await mainPage.keyboard.press('Enter')
   const { answer } = await nextStep()
-  // As for each message, which may bring a plan of its own.
+  // The agent does so for each message, which may bring a plan of its own.
   overlay.clearPlan()
   await page.getByText('done', { exact: true }).waitFor({ state: 'hidden' })
   answer({ ok: true, kind: 'message' })

@@ -44,7 +44,7 @@ const marks = (plan: Plan) => {
 
 export const planProgress = (plan: Plan) => {
   const done = Math.round((100 * countDone(plan)) / plan.steps.length)
-  // As a property: the page's content policy drops style attributes.
+  // The page's content policy drops style attributes, but lets the property through.
   return html`
     <div class="progress">
       <div class="progress-done ${plan.status}" .style=${`width: ${done}%`}></div>

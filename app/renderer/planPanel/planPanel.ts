@@ -23,7 +23,7 @@ const NO_CHOICES: Choices = { view: null, steps: {} }
 type Dependencies = {
   panel: HTMLElement
   plan: ReadonlySignal<Plan | null>
-  /** For a glance: all steps, and none of their logs. */
+  /** All steps are shown and none of their logs, so that a glance is enough. */
   isCompact?: boolean
 }
 

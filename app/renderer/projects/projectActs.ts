@@ -40,7 +40,7 @@ export const createProjectActs = ({ state, invoke }: Dependencies) => {
       switching.value = null
     }
   }
-  /** Changes it as the user asked on a page, and goes to the tasks that Velmo can do now. */
+  /** Changes the current project where a page offers that, and shows the tasks that the user now has. */
   const changeCurrentProject = async (projectId: string | null) => {
     try {
       await setCurrentProject(projectId)

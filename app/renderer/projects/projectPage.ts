@@ -51,7 +51,7 @@ export const createProjectPage = ({
   const taskRows = createTaskRows({ state, taskActs, owner: () => projectDetailId.value })
   const connectionRows = createProjectConnectionRows({ state, savedAccess, invoke })
 
-  /** Shows a project, or all. What was pressed is gone then, so the keyboard goes on at the element named by `next`. */
+  /** Shows a project, or all. The button for it is gone then, so the keyboard goes to the element called `next`. */
   const show = ({ detail: clicks }: MouseEvent, projectId: string | null, next: string) => {
     setPageError(state, 'project', '')
     projectDetailId.value = projectId

@@ -10,7 +10,7 @@ import {
   tasksInScope,
 } from './projectScope'
 
-/** What its name says: "own", "shared", "public" or "default", "empty" without a task, and "blocked". */
+/** A project that is what its label says: "own", "shared", "public", "default", "blocked", or "empty" of tasks. */
 const project = (label: string): ProjectCard => {
   const has = (word: string) => label.includes(word)
   const access = ['own', 'shared'].find(has) ?? 'public'

@@ -14,7 +14,7 @@ export const tasksInScope = ({ current, defaults }: ProjectsView): TaskGroup[] =
 export const allTasksInScope = (projects: ProjectsView) =>
   tasksInScope(projects).flatMap(({ tasks }) => tasks)
 
-/** What has to happen for a task to run: its project may have to become the current one first. Null if it never can. */
+/** Whether a task can run now, or once its project is the current one. Null if it never can. */
 export const taskRunAction = (
   inScope: ReadonlySet<string>,
   task: TaskRow,

@@ -9,7 +9,7 @@ export const formatCountdown = (ms: number) => {
   return hours > 0 ? `in ${hours}h ${minutes % 60}m` : `in ${minutes}m`
 }
 
-/** Tells a time in the zone where the computer is now. A format that is kept would stay in the zone it was made in. */
+/** Tells a time in the zone where the computer is now. A format that is kept would stay in the first one. */
 export const formatScheduleMoment = (iso: string) =>
   new Date(iso).toLocaleString(undefined, {
     weekday: 'short',

@@ -35,7 +35,7 @@ const openChat = (title: string) =>
   page.getByRole('button', { name: new RegExp(`^${title}`) }).click()
 const message = (text: string) => thread.getByText(text, { exact: true })
 
-/** Older messages come on the way. */
+/** Scrolls up to a message. Older ones come on the way. */
 const scrollToFirst = (text: string) =>
   thread.evaluate(async (scroller, text) => {
     const oldest = () => scroller.querySelector('.text')?.textContent
@@ -99,7 +99,7 @@ test('what Velmo does and writes is shown and read out, but nothing that is old'
   ])
   expect(await findBarriers(page)).toEqual([])
 
-  // Of what failed, the message is read out, and not the line below that says the same.
+  // The message about a failure is read out, and not the line below that says the same.
   await write(conversationId, 'assistant', 'No network.')
   answer({ ok: false, error: 'No network.' })
   await page.locator('footer').getByText('No network.').waitFor()

@@ -5,7 +5,7 @@ const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
 
 /**
  * What keeps some people from using a page as it is now: the rules that it breaks, each with the elements, and the
- * controls that are cut off. In both themes, and at each zoom, in the smallest window.
+ * controls that are cut off. The page is tried in the smallest window, in both themes and at each zoom.
  */
 export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
   await page.evaluate(axe.source)
@@ -15,7 +15,7 @@ export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
     height: Math.min(innerHeight, 652),
   }))
   const found = new Set<string>()
-  // Otherwise a theme would come little by little.
+  // With motion, a theme would come little by little.
   const features = [{ name: 'prefers-reduced-motion', value: 'reduce' }]
   await session.send('Emulation.setEmulatedMedia', { features })
   for (const zoom of zooms) {
@@ -25,7 +25,7 @@ export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
       deviceScaleFactor: zoom,
       mobile: false,
     })
-    // Twice, so that it ends in the theme it had.
+    // After two changes the page has its own theme again.
     for (const _ of ['other theme', 'its own']) {
       await page.evaluate(() => document.documentElement.classList.toggle('dark'))
       const { violations } = await page.evaluate<axe.AxeResults>(
@@ -43,7 +43,10 @@ export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
   return [...found]
 }
 
-/** In the page. Whoever scrolls reaches what is above or below, but only code and tables scroll sideways. */
+/**
+ * Finds controls that nobody can reach, and text that scrolls sideways, as only code and tables may. It runs in the
+ * page.
+ */
 const findCutOff = () => {
   const isCutOff = (control: Element) => {
     const { left, right, top, bottom } = control.getBoundingClientRect()

@@ -18,7 +18,7 @@ export const storeChat = async (storage: Storage, title: string, texts: string[]
       attachments: [],
     }),
   )
-  // All at once, since each save writes the whole chat. The last one tells the list of chats.
+  // The messages are written at once, since each save writes the whole chat. The last one updates the list of chats.
   const path = join(storage.paths.conversationsDir, `${chat.id}.json`)
   await writeJsonAtomic(path, { ...chat, messages })
   const role = roleAt(messages.length)

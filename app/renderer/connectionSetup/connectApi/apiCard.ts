@@ -26,7 +26,7 @@ export type ApiCard = Sources & {
   baseUrl: string
   key: string
   target: string
-  /** What the user is about to ask for. */
+  /** The change that the user is about to ask for. */
   correction: string
   isDrafting: boolean
   isTrying: boolean

@@ -7,7 +7,7 @@ import type { CardOperation } from '../operationList'
 /** A tool with all that the server says of it. */
 type CardTool = CardOperation & { raw: object }
 
-/** All that the card for an MCP server shows. Each change makes a new record, so that what is saved is what was shown. */
+/** All that the card for an MCP server shows. Each change makes a new record, so what is saved is what was shown. */
 export type McpCard = {
   name: string
   url: string

@@ -25,7 +25,7 @@ export const createPreview = ({ invoke }: { invoke: DesktopAgent['invoke'] }) =>
   }
   const ask = async (preset: SchedulePreset) => {
     const preview = await invoke(IPC.Schedule.Preview, { preset })
-    // The user has changed it once more, or has opened another schedule.
+    // By now the user may have changed the times once more, or opened another schedule.
     if (preset === wanted) draw(preview.ok ? preview.summary : '', runsOf(preview))
   }
   const show = (preset: SchedulePreset) => {

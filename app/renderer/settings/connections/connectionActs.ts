@@ -88,7 +88,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
       for (const connection of connections.filter(isTyped)) await saveKey(connection)
       return !connections.some(isTyped)
     },
-    /** To be called when the user leaves the list. Requests that still wait for an answer are shown when they return. */
+    /** To be called when the user leaves the list. Requests without an answer are still shown when they return. */
     leave: () => {
       const waiting = Object.entries(rows.peek()).filter(([, { waitsFor }]) => waitsFor.length > 0)
       const left = waiting.map(([ref, { waitsFor }]) => [ref, { ...NOTHING, waitsFor }])

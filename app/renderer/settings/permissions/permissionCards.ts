@@ -26,7 +26,7 @@ type Dependencies = {
   permissionActs: PermissionActs
 }
 
-/** A card for each permission, with what the user can do to grant it. The settings and the set-up dialog show the same. */
+/** A card for each permission, with what can be done to grant it. The settings and the set-up dialog show the same. */
 export const createPermissionCards = ({ container, state, permissionActs: acts }: Dependencies) => {
   const button = (label: string, act: () => Promise<unknown>, isPrimary = false) => html`
     <button

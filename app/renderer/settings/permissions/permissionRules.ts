@@ -46,7 +46,7 @@ export const missingPermissions = (status: PermissionStatus | null) => {
   return missing.map(({ name }) => name)
 }
 
-/** The application whose permissions are missing in place of ours: macOS checks the one that started this program. */
+/** macOS checks the permissions of the application that started this one. Null while none of them is missing. */
 export const startedByOther = (status: MacPermissionStatus) =>
   missingPermissions(status).length > 0 ? status.startedBy : null
 

@@ -56,7 +56,7 @@ const banner = page.getByText('Permissions needed:')
 const cardIn = (dialog: typeof setUp, name: string) => dialog.getByRole('group', { name })
 const accessibility = cardIn(setUp, 'Accessibility')
 const screen = cardIn(setUp, 'Screen & System Audio Recording')
-/** The driver makes every page believe that it always has it. */
+/** The driver makes every page believe that it always has the keyboard, so no page hears when its user returns. */
 const comeBack = () => page.evaluate(() => dispatchEvent(new Event('focus')))
 
 test('whoever has never been asked is led to both permissions', async () => {
