@@ -17,7 +17,7 @@ afterAll(async () => {
 const { settings } = stores
 await settings.setAll({ velmoBaseUrl: service.address })
 const page = await open()
-const { type, waitForWindow } = desktop
+const { press, type, waitForWindow } = desktop
 const dialog = (name: string) => page.getByRole('dialog', { name })
 const balance = page.locator('#velmoBalance')
 
@@ -80,7 +80,7 @@ test.each([
   expect(await settings.getApiKey('velmolink')).toBe('')
 })
 
-/** As whoever was signed in before the program started. */
+/** Signs in with a new account, in the way that the program finds a sign-in when it starts. */
 const signIn = async (email: string) => {
   const { account, apiKey } = service.createAccount(email, { balanceUsd: 0 })
   settings.setVelmoAccountEmail(email)
@@ -96,7 +96,7 @@ test('the service ends a sign-in, and what was open of the account is closed', a
   await byMouse('button', 'cleo@velmo.test')
   expect(await findBarriers(page)).toEqual([])
   await type('Escape')
-  await desktop.ask('xdotool', 'key', 'ctrl+comma')
+  await press('ctrl+comma')
   await dialog('Settings').waitFor()
   service.accounts.keys.withdrawAll(account)
   await refresh()

@@ -30,9 +30,9 @@ const field = page.getByRole('textbox', { name: 'Message' })
 const card = page.getByRole('dialog')
 const planPanel = page.getByRole('region', { name: 'Plan' })
 
-/** With the keyboard of the desktop, which knows no fields. */
+/** Types on the keyboard of the desktop, which knows no fields: the page has to have the right one in use. */
 const type = (text: string) => desktop.ask('xdotool', 'type', '--delay', '30', text)
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
+const { press } = desktop
 const focused = () => page.evaluate(() => document.activeElement?.textContent?.trim())
 
 const plan = examplePlan({ goal: 'Send the invoice' })
@@ -178,7 +178,7 @@ test('in the smallest window a question can be read under a running plan', async
   const answer = await begin('Send it')
   const long = { ...running, runId: 'long', steps: [stepOf('step_1', 'active', 30)] }
   await storage.saveConversationPlan({ conversationId: invoices.id, plan: long })
-  // It then takes its least size.
+  // The window does not get smaller than its least size.
   await desktop.ask('xdotool', 'getactivewindow', 'windowsize', '1', '1')
   await page.waitForFunction(() => innerWidth === 800)
   const actions = Array.from({ length: 20 }, (_, x) => ({ type: 'clickAt', x, y: 0 }))

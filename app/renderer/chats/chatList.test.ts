@@ -7,8 +7,7 @@ const { desktop, shell, stores, open, nextStep, end } = await startMainPage()
 afterAll(end)
 const { storage, settings } = stores
 await settings.setAll({ provider: 'openai' })
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-const type = (text: string) => desktop.ask('xdotool', 'type', text)
+const { press, type } = desktop
 
 for (const title of ['Invoices', 'Letters', 'Photos']) await storeChat(storage, title, ['Hello'])
 const page = await open()
@@ -42,7 +41,7 @@ test('a chat is renamed by key, and every list repaint leaves the name that is b
 
 test('a chat goes only once the user has said so, and the next one opens', async () => {
   await button('Delete chat: Pictures of us').focus()
-  // Held down, as by a hand that rests on the key.
+  // The key is held down, as by a hand that rests on it.
   await desktop.ask('xdotool', 'keydown', 'Return', 'sleep', '0.9', 'keyup', 'Return')
   await card.getByText('Delete "Pictures of us"?').waitFor()
   await press('Escape')
@@ -59,7 +58,7 @@ test('while Velmo works the chats wait, and a question is declined by leaving', 
   await page.getByRole('textbox', { name: 'Message' }).fill('Send it')
   await press('Return')
   const { answer } = await nextStep()
-  // The open one only lets the keyboard into the list.
+  // The open chat stays usable, so that the keyboard gets into the list.
   const usable = list.getByRole('button', { disabled: false })
   expect(await usable.count()).toBe(1)
   expect(await usable.getAttribute('aria-current')).toBe('true')

@@ -32,8 +32,7 @@ const opened = join(String(desktop.env.XDG_DATA_HOME), 'opened')
 await installOpener(desktop, `echo "$1" > ${opened}`)
 const page = await open()
 
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-const type = (text: string) => desktop.ask('xdotool', 'type', text)
+const { press, type } = desktop
 const card = page.getByRole('dialog')
 const button = (name: string) => card.getByRole('button', { name, exact: true })
 const foot = page.locator('footer')

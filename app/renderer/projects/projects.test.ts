@@ -16,15 +16,14 @@ afterAll(async () => {
 const { apiKey, account } = service.createAccount('ann@velmo.test')
 const bob = service.accounts.create('bob@velmo.test')
 const club = service.projects.create(bob, 'Club', { roles: { [account.email]: 'EDIT' } })
-// As a web form sends it.
+// Web forms send such line ends.
 const instructions = 'Open the bank.\r\n\r\nSave the statements.'
 const statements = { task_name: 'statements', task_instructions: instructions }
 const { id: statementsId } = service.items.save('task', club, statements)
 await signIn(service.address, apiKey, account.email)
 const page = await open()
 
-const { type, waitForWindow } = desktop
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
+const { press, type, waitForWindow } = desktop
 const button = (name: string | RegExp) => page.getByRole('button', { name, exact: true })
 const heading = (name: string) => page.getByRole('heading', { name, exact: true })
 const message = page.getByRole('textbox', { name: 'Message' })
@@ -46,7 +45,7 @@ test('a project and its task are made on the site, and run, without a mouse', as
   await pressButton('Projects')
   await pressButton('+ New project')
   await waitForWindow('New project')
-  // Its name is on the window before there is a field. The icon is asked for last.
+  // The window bears its name before the form has a field. The page asks for its icon last.
   await waitUntil('the form', () => service.requests.some(({ path }) => path === '/favicon.ico'))
   await actUntil(
     'it is made',

@@ -18,8 +18,7 @@ await signIn(service.address, apiKey, 'ann@velmo.test')
 await scheduler.start()
 const page = await open()
 
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-const type = (text: string) => desktop.ask('xdotool', 'type', text)
+const { press, type } = desktop
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 const message = page.getByRole('textbox', { name: 'Message' })
 const editor = page.getByRole('dialog', { name: /schedule/i })
@@ -74,7 +73,7 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   }
   await editor.getByText(/^Weekly on Sunday at/).waitFor()
   expect(await findBarriers(page)).toEqual([])
-  // The name is taken then, and by this very task.
+  // The task is made before this fails, and has then taken its own name.
   service.disturb('POST /api/scheduled-tasks', { status: 500 })
   await button('Schedule').last().click()
   await editor.getByText('Save failed (500).').waitFor()
@@ -113,7 +112,7 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await plants.getByRole('button', { name: 'Remove' }).click()
   await page.getByRole('alert').getByText('Delete failed (500).').waitFor()
 
-  // In review, it is in no project yet.
+  // A task that is in review is in no project yet.
   await plants.getByTitle('Edit schedule…').click()
   await editor.getByText('Off here').waitFor()
   await page.locator('#scheduleTimeInput').fill('07:15')
@@ -135,7 +134,7 @@ test('a schedule bears the name that its task was given on the site', async () =
   const fields = { task_name: 'report', task_instructions: 'Write it.' }
   const task = service.items.save('task', project, fields)
   service.items.finishReviews()
-  // A sync that began before there was such a task gives its result to this one.
+  // A sync that began before there was such a task may answer for this one.
   await waitUntil('the task can be scheduled', async () => {
     await projects.sync()
     const preset = { repeat: 'daily', time: '10:30' } as const

@@ -19,8 +19,7 @@ const save = page.getByRole('button', { name: 'Save' })
 const tab = (name: string) => page.getByRole('tab', { name })
 const forget = page.getByRole('button', { name: 'Forget: I use Thunderbird' })
 
-const { type } = desktop
-const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
+const { press, type } = desktop
 const reach = (wanted: typeof provider) => reachWithTab(desktop, wanted)
 const openSettings = async () => {
   await press('ctrl+comma')
@@ -43,7 +42,7 @@ test.each([
   {
     how: 'without a mouse',
     begin: () => press('ctrl+comma'),
-    // Its name begins with it.
+    // The name of the provider begins with this letter.
     choose: () => type('m'),
     goToKey: () => press('Tab'),
     goToMemory: async () => {
@@ -104,7 +103,7 @@ test('a key stays with its provider, and whoever has no account can go back to t
 test('whoever has closed it with Escape can open it again at once', async () => {
   await openSettings()
   await page.evaluate(() => {
-    // As Escape does. That it has closed is told later.
+    // Escape does the same: the dialog tells only later that it has closed.
     document.querySelector<HTMLDialogElement>('#settingsDialog')?.requestClose()
     document.querySelector<HTMLElement>('#settingsBtn')?.click()
   })
@@ -143,7 +142,7 @@ test('Enter on a switch saves nothing, and what could not be saved is still ther
   await waitUntil('the theme is saved', () => settings.getNonSecret().darkMode)
   expect(await dialog.isVisible()).toBe(true)
 
-  // Now no file can take its place.
+  // No file can take the place of a folder.
   const path = join(stores.userDataPath, 'settings.json')
   rmSync(path)
   mkdirSync(path)

@@ -114,6 +114,8 @@ export const startVirtualDesktop = async ({
         () => ask('xdotool', 'getactivewindow', 'windowminimize'),
         () => isInFront(''),
       ),
+    /** Presses keys one after the other, such as "Escape" and "ctrl+comma". */
+    press: (...keys: string[]) => ask('xdotool', 'key', ...keys),
     /** With real keys, each where the last has left the focus. */
     type: async (...words: string[]) => {
       for (const word of words) {

@@ -2,13 +2,13 @@ import type { Locator } from 'playwright-core'
 import type { VirtualDesktop } from '../desktop/virtualDesktop'
 import { actUntil, waitUntil } from '../waitUntil'
 
-/** As whoever uses no mouse. A page that is busy hears of each key only later, and must not get one too many. */
-export const reachWithTab = ({ ask }: VirtualDesktop, wanted: Locator) =>
+/** Presses Tab until an element has the keyboard. A busy page hears keys late, and must not get one too many. */
+export const reachWithTab = ({ press }: VirtualDesktop, wanted: Locator) =>
   waitUntil(`Tab reaches ${wanted}`, async () => {
     const last = await wanted.page().evaluateHandle(() => document.activeElement)
     await actUntil(
       'Tab goes on',
-      () => ask('xdotool', 'key', 'Tab'),
+      () => press('Tab'),
       () => last.evaluate((element) => element !== document.activeElement),
     )
     return wanted.evaluate((element) => element === document.activeElement)

@@ -3,7 +3,7 @@ import { html, render } from 'lit-html'
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { findElements } from '../../elements'
 import { actHere } from '../../keyboard/actHere'
-import { icon } from '../../look/icon'
+import { iconButton } from '../../look/iconButton'
 import { describeCredentialPin } from './loginWords'
 
 type Dependencies = {
@@ -22,15 +22,12 @@ export const createApprovedWindows = ({ login, withdraw }: Dependencies) => {
     return html`
       <div class="row">
         <span class="grow truncate" title=${words}>${words}</span>
-        <button
-          type="button"
-          class="icon-btn"
-          title="Withdraw this approval"
-          aria-label="Withdraw approval for ${words}"
-          @click=${(event: Event) => actHere(event, () => withdraw(entry, pin))}
-        >
-          ${icon('trash-2')}
-        </button>
+        ${iconButton({
+          picture: 'trash-2',
+          title: 'Withdraw this approval',
+          label: `Withdraw approval for ${words}`,
+          onClick: (event) => actHere(event, () => withdraw(entry, pin)),
+        })}
       </div>`
   }
   effect(() => {

@@ -1,5 +1,6 @@
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { hostsText } from '../../connectionSetup/connectionWords'
+import { dayText } from '../../look/dates'
 
 /** A window that a login may be typed into. */
 export const describeCredentialPin = ({ app, title }: Pin) =>
@@ -8,7 +9,7 @@ export const describeCredentialPin = ({ app, title }: Pin) =>
 /** What the two lines of an entry say, in parts. */
 export const credentialLines = (entry: Credential) => {
   const { kind, name, site, username, pins, connector, at } = entry
-  const saved = `saved ${dateFormat.format(at)}`
+  const saved = `saved ${dayText(at)}`
   if (kind !== 'login') {
     const what = kind === 'apiKey' ? 'API key' : 'sign-in'
     return {
@@ -22,5 +23,3 @@ export const credentialLines = (entry: Credential) => {
     details: [site, ...windows, saved].filter(Boolean),
   }
 }
-
-const dateFormat = new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric' })

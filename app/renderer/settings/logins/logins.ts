@@ -6,7 +6,7 @@ import type { Credential } from '../../../shared/records/credential'
 import { findElements } from '../../elements'
 import { actHere } from '../../keyboard/actHere'
 import { emptyState } from '../../look/emptyState'
-import { icon } from '../../look/icon'
+import { iconButton } from '../../look/iconButton'
 import { textList } from '../../look/textList'
 import type { PageState } from '../../pageState'
 import { hiddenOwnerNote } from '../hiddenOwnerNote'
@@ -43,21 +43,22 @@ export const createLoginsTab = ({ state, savedAccess, invoke }: Dependencies) =>
     await invoke(IPC.Credentials.Remove, { id: entry.id })
     await refreshCredentials()
   }
-  const button = (
-    entry: Credential,
-    { picture, title, label }: { picture: string; title: string; label: string },
-    act: (entry: Credential) => Promise<void>,
-  ) => html`
-    <button
-      type="button"
-      class="icon-btn"
-      title=${title}
-      aria-label="${label}: ${entry.name}"
-      @click=${(event: Event) =>
-        actHere(event, () => act(entry).catch(({ message }: Error) => form.tell(message)))}
-    >
-      ${icon(picture)}
-    </button>`
+  const press = (act: (entry: Credential) => Promise<void>, entry: Credential) => (event: Event) =>
+    actHere(event, () => act(entry).catch(({ message }: Error) => form.tell(message)))
+  const editButton = (entry: Credential) =>
+    iconButton({
+      picture: 'pencil',
+      title: 'Edit this credential',
+      label: `Edit: ${entry.name}`,
+      onClick: press(edit, entry),
+    })
+  const deleteButton = (entry: Credential) =>
+    iconButton({
+      picture: 'trash-2',
+      title: DELETE_TITLES[entry.kind],
+      label: `Delete: ${entry.name}`,
+      onClick: press(remove, entry),
+    })
   const row = (entry: Credential) => {
     const { title, details } = credentialLines(entry)
     return html`
@@ -69,8 +70,7 @@ export const createLoginsTab = ({ state, savedAccess, invoke }: Dependencies) =>
           </span>
         </div>
         <div class="actions">
-          ${entry.kind === 'login' ? button(entry, EDIT, edit) : nothing}
-          ${button(entry, { ...DELETE, title: DELETE_TITLES[entry.kind] }, remove)}
+          ${entry.kind === 'login' ? editButton(entry) : nothing} ${deleteButton(entry)}
         </div>
       </div>`
   }
@@ -89,8 +89,6 @@ export const createLoginsTab = ({ state, savedAccess, invoke }: Dependencies) =>
   return { saveTyped: form.saveTyped }
 }
 
-const EDIT = { picture: 'pencil', title: 'Edit this credential', label: 'Edit' }
-const DELETE = { picture: 'trash-2', label: 'Delete' }
 const DELETE_TITLES = {
   login: 'Delete this credential',
   apiKey: 'Delete this key',
