@@ -10,7 +10,7 @@ import type { PageState } from '../pageState'
 import type { Answers } from './approvalDispatch'
 import { END_RUN } from './pauseQuestions'
 import { confirmDecision, type PromptDecision } from './promptDecision'
-import type { Option } from './question'
+import { mainOption } from './question'
 import { ON_SCREEN, writeQuestion } from './writeQuestion'
 
 type Dependencies = {
@@ -39,7 +39,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
           const onDone = () => confirmDecision(state)
           return html`${keyField({ key, onKey, onDone, help: authHelp, hosts })} ${errorLine(error)}`
         },
-        options: [goOn('Save key and continue'), ON_SCREEN, END_RUN],
+        options: [mainOption('Save key and continue', 'key'), ON_SCREEN, END_RUN],
       })
       if (picked !== 'key') return picked || null
       const error = await saveKey(ref, typed.value.key.trim())
@@ -61,7 +61,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
       title: `Sign in to ${connectorName}`,
       reasons: [error],
       description: `Velmo needs you to sign in to ${connectorName}. It opens in your browser, and the sign-in is kept encrypted on this computer.`,
-      options: [goOn('Sign in and continue'), ON_SCREEN, END_RUN],
+      options: [mainOption('Sign in and continue', 'key'), ON_SCREEN, END_RUN],
     })
     if (picked !== 'key') return picked || null
     const answer = await unlessGivenUp(state, signIn(approval))
@@ -91,10 +91,3 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
     return auth === 'oauth' ? promptConnectorSignIn(approval) : promptConnectorKey(approval)
   }
 }
-
-const goOn = (label: string): Option<'key'> => ({
-  value: 'key',
-  label,
-  kind: 'primary',
-  isDefault: true,
-})

@@ -35,6 +35,14 @@ export type Answer<Value> = { picked: Value; note: string }
 /** A question that waits for its answer. Only the first answer counts. */
 export type Card = Question & { answer: (picked: unknown, note?: string) => void }
 
+/** The option that most users want, which Enter picks. */
+export const mainOption = <Value>(label: string, value: Value): Option<Value> => ({
+  value,
+  label,
+  kind: 'primary',
+  isDefault: true,
+})
+
 export const defaultOption = ({ options }: Pick<Question, 'options'>) =>
   options.find(({ isDefault }) => isDefault) ?? options[0]
 export const escapeOption = ({ options }: Pick<Question, 'options'>) =>

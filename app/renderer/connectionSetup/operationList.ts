@@ -7,8 +7,8 @@ import { live } from 'lit-html/directives/live.js'
 export type Choices = { enabled: boolean; effect: 'read' | 'write' }
 export type CardOperation = Choices & { label: string; detail: string; isCode?: boolean }
 
-/** The operations, with the user's choices for the one at a place. */
-export const withChoices = <Operation extends CardOperation>(
+/** The operations, once the user has chosen something for the one at a place. */
+export const changedOperations = <Operation extends CardOperation>(
   ops: Operation[],
   place: number,
   choices: Partial<Choices>,

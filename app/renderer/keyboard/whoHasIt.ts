@@ -1,6 +1,9 @@
 /** A screen reader tells where the keyboard has gone only after it has noticed that its last place is gone. */
 export const GONE_MS = 50
 
+/** After a letter, the user is in the middle of a sentence for this long. */
+export const WRITING_MS = 1000
+
 /** A dialog, a menu or another page lies over the chat: no key is meant for what is below. */
 export const isCovered = () =>
   document.querySelector('dialog:modal, :popover-open, .page-view') !== null

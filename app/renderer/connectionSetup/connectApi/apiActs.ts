@@ -3,7 +3,7 @@ import { asOf } from '../../../shared/asOf'
 import type { DesktopAgent } from '../../../shared/ipc'
 import type { Choices } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { type ApiCard, drafted, partsWithChoices } from './apiCard'
+import { type ApiCard, changedParts, drafted } from './apiCard'
 import { apiCardPrevious } from './apiDefinition'
 import type { Drafting } from './drafting'
 import { tryApi } from './tryApi'
@@ -18,7 +18,7 @@ export const createApiActs = (card: Signal<ApiCard>, { draft, invoke }: Dependen
   }
   /** Takes the user's choices for an operation. Part and operation are told by their places. */
   const choose = (part: number, operation: number, choices: Partial<Choices>) =>
-    change({ parts: partsWithChoices(card.value.parts, [part, operation], choices) })
+    change({ parts: changedParts(card.value.parts, [part, operation], choices) })
 
   const tryIt = async () => {
     change({ isTrying: true })

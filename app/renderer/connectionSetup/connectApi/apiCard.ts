@@ -1,7 +1,7 @@
 import { documentedOperations } from '../../../shared/documentedOperations'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
 import type { ApiDraft, DraftedApi } from '../../../shared/records/connectorDraft'
-import { type CardOperation, type Choices, withChoices } from '../operationList'
+import { type CardOperation, type Choices, changedOperations } from '../operationList'
 
 /** What the service drafts from: the documentation, and what the user has said. */
 export type Sources = { name: string; urls: string[]; notes: string; corrections: string[] }
@@ -76,11 +76,11 @@ export const apiCardOps = (spec: unknown): ApiOperation[] =>
 export const partName = ({ name, parts }: ApiCard, part: ApiPart) =>
   part === parts[0] ? name.trim() : part.name
 
-export const partsWithChoices = (
+export const changedParts = (
   parts: ApiPart[],
   [partAt, operationAt]: [number, number],
   choices: Partial<Choices>,
 ) =>
   parts.map((part, at) =>
-    at === partAt ? { ...part, ops: withChoices(part.ops, operationAt, choices) } : part,
+    at === partAt ? { ...part, ops: changedOperations(part.ops, operationAt, choices) } : part,
   )

@@ -2,7 +2,7 @@ import type { Signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
-import { type Choices, withChoices } from '../operationList'
+import { type Choices, changedOperations } from '../operationList'
 import { hasToSignIn, signInOf, typedServerKey } from './mcpAccess'
 import type { McpCard } from './mcpCard'
 import { choicesOf } from './mcpDefinition'
@@ -20,7 +20,8 @@ export const createMcpActs = (
   }
   const choose = (tool: number, choices: Partial<Choices>) => {
     const { listed } = card.value
-    if (listed) change({ listed: { ...listed, tools: withChoices(listed.tools, tool, choices) } })
+    if (listed)
+      change({ listed: { ...listed, tools: changedOperations(listed.tools, tool, choices) } })
   }
 
   const connect = async () => {

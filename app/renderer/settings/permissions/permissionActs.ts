@@ -4,7 +4,13 @@ import type { PrivacyPane } from '../../../shared/records/permissions'
 import { createMirror } from '../../mainProcess/mirror'
 import { asRefusal } from '../../mainProcess/refusals'
 import type { PageState } from '../../pageState'
-import { macStatus, needsRestartFor, permissionState, startedByOther } from './permissionRules'
+import {
+  macStatus,
+  needsRestartFor,
+  PERMISSION_CARDS,
+  permissionState,
+  startedByOther,
+} from './permissionRules'
 
 /** Where a note stands: on the card of a permission, or with "app" above them all. */
 type Place = PrivacyPane | 'app'
@@ -32,9 +38,11 @@ export const createPermissionActs = ({ state, invoke }: Dependencies) => {
   const refreshPermissions = async () => {
     await read()
     const mac = macStatus(permissions.peek())
-    const isOver = ([place]: [string, unknown]) =>
-      mac && place !== 'app' && permissionState(mac, place as PrivacyPane) === 'granted'
-    notes.value = Object.fromEntries(Object.entries(notes.peek()).filter((note) => !isOver(note)))
+    const left = { ...notes.peek() }
+    for (const { key } of PERMISSION_CARDS) {
+      if (mac && permissionState(mac, key) === 'granted') delete left[key]
+    }
+    notes.value = left
   }
   const note = (place: Place, text: string, tone: Note['tone'] = 'dim') => {
     notes.value = { ...notes.peek(), [place]: { text, tone } }
