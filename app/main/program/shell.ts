@@ -30,7 +30,7 @@ export const createShell = ({ platform, stores, stopRun, endWriting, tellOfRun }
   const mainWindow = createMainWindow({
     app,
     BrowserWindow,
-    shell: platform.shell,
+    openExternal: platform.shell.openExternal,
     debug,
     isDark: () => theme.isDark(),
     canBeHidden: () => tray.isShown(),

@@ -12,7 +12,7 @@ type UserReturn = {
   front?: BrowserWindow | SiteWindow | null
 }
 
-/** For the user who comes back to the program. */
+/** To be called when the user comes back to the program. */
 export const showMainWindow = ({ win, front }: UserReturn) => {
   bringOnScreen(win)
   const isElsewhere = front && front !== win && !front.isDestroyed() && front.isVisible()
@@ -31,8 +31,8 @@ type RunEnd = {
 }
 
 /**
- * For a run that has stopped driving. Another program is in front by then, and the system does not let just
- * any window take its place.
+ * To be called when a run has stopped driving. Another program is in front by then, and the system does not let
+ * just any window take its place.
  */
 export const restoreControllerAfterRun = ({
   win,
@@ -52,13 +52,13 @@ export const restoreControllerAfterRun = ({
     if (error) debug('controller.foregroundFailed', { error: error.message || String(error) })
   }
   if (platform === 'darwin') {
-    // Out of the full-screen space of another program.
+    // Another program may fill the screen, in a space of its own.
     app.focus?.({ steal: true })
     // The system heeds its launcher even while another program holds the keyboard for a password.
     activate(windowManager.macActivateBundle(posix.join(execPath, '../../..')))
   }
   if (platform === 'win32') {
-    // Raises it without the right to the foreground, so that it can at least be seen.
+    // This raises the window without the right to the foreground, so that it can at least be seen.
     win.setAlwaysOnTop?.(true)
     win.setAlwaysOnTop?.(false)
     const id = Number(win.getNativeWindowHandle().readBigUInt64LE())

@@ -5,7 +5,9 @@ import { createMainWindow } from './mainWindow'
 const open = ({ canBeHidden = true } = {}) => {
   const { platform, asked, windows } = rememberingPlatform()
   const mainWindow = createMainWindow({
-    ...platform,
+    app: platform.app,
+    BrowserWindow: platform.BrowserWindow,
+    openExternal: platform.shell.openExternal,
     debug: () => {},
     isDark: () => false,
     canBeHidden: () => canBeHidden,

@@ -14,7 +14,7 @@ const DARK_MODE = 'menu-dark-mode'
 const STOP_RUN = 'menu-stop-run'
 const SEPARATOR = { type: 'separator' } as const
 
-/** What the commands do. One without an operation is disabled. */
+/** What the commands do. A command without an operation is disabled. */
 type Handlers = {
   newChat?: () => void
   openSettings?: () => void

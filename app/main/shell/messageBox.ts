@@ -5,7 +5,7 @@ import type { Platform } from '../platform/platform'
 type Dependencies = Pick<Platform, 'dialog'> & { getMainWindow: () => BrowserWindow | null }
 export type ShowMessageBox = (options: MessageBoxOptions) => Promise<{ response: number }>
 
-/** Boxes belong to the main window, which a hidden one shows itself for, or stand alone without it. */
+/** A box belongs to the main window, and brings it back when it is hidden. Without a window the box stands alone. */
 export const createMessageBox =
   ({ dialog, getMainWindow }: Dependencies): ShowMessageBox =>
   (options) => {

@@ -23,8 +23,9 @@ test.each([
   let front: number | null = before
   const window = new platform.BrowserWindow({} as WindowOptions)
   const openPageBehind = createOpenPageBehind({
-    ...platform,
-    ...clock,
+    app: platform.app,
+    shell: platform.shell,
+    setTimer: clock.setTimer,
     windowList: {
       openWindows: async () => [],
       activeWindow: async () => ({ id: 1, ...(front && { owner: { processId: front } }) }),

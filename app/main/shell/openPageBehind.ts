@@ -3,7 +3,7 @@ import type { Clock } from '../platform/clock'
 import type { Platform } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 
-/** By then the browser has come to the front, if it does so unasked. */
+/** After this the browser has come to the front, if it does so unasked. */
 export const PAGE_REFOCUS_MS = 2000
 
 type Dependencies = Pick<Platform, 'shell' | 'windowList' | 'isOwnProcess'> &
@@ -24,7 +24,7 @@ export const createOpenPageBehind = ({
   debug,
   setTimer = setTimeout,
 }: Dependencies) => {
-  /** Whose window is in front. Null where the system cannot tell, and while there is none. */
+  /** The process whose window is in front. Null where the system cannot tell, and while there is none. */
   const processInFront = async () => {
     const front = await windowList.activeWindow({ accessibilityPermission: false }).catch(() => {})
     return front?.owner?.processId ?? null

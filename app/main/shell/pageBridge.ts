@@ -4,7 +4,7 @@ import type { RequestRegistry } from '../platform/platform'
 
 type Dependencies = {
   ipcMain: RequestRegistry
-  /** Those that were given the bridge. */
+  /** The pages that were given the bridge. */
   getOwnPages: () => (WebContents | undefined)[]
 }
 export type PageBridge = ReturnType<typeof createPageBridge>

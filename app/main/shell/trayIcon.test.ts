@@ -12,8 +12,10 @@ const start = (system = 'win32') => {
   const { platform, asked } = remembering
   const clock = fakeClock()
   const tray = createTrayController({
-    ...platform,
-    ...clock,
+    Tray: platform.Tray,
+    Menu: platform.Menu,
+    setTimer: clock.setTimer,
+    clearTimer: clock.clearTimer,
     nativeImage,
     artFolder,
     platform: system,

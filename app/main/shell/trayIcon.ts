@@ -31,7 +31,7 @@ const SIZES = [
 
 type Dependencies = Pick<Platform, 'Tray' | 'Menu' | 'nativeImage'> &
   Pick<Clock, 'setTimer' | 'clearTimer'> & {
-    /** Has the pictures of every state. */
+    /** The folder with the pictures of every state. */
     artFolder: string
     platform?: string
     onShow: () => void
@@ -93,7 +93,7 @@ export const createTrayController = ({
     if (next === 'done') revertTimer = setTimer(() => setState('idle'), DONE_REVERT_MS)
   }
 
-  /** Offers an update that has downloaded, or with null no longer. */
+  /** Offers an update that has downloaded. With null there is none any more. */
   const setUpdateReady = (onInstall: (() => void) | null) => {
     const menu = Menu.buildFromTemplate([
       { label: 'Show VelmoLink', click: onShow },

@@ -6,7 +6,7 @@ import type { PageBridge } from './pageBridge'
 import type { TrayController } from './trayIcon'
 
 const CHECK_INTERVAL_MS = 60 * 60 * 1000
-/** It doubles with each further failure in a row. */
+/** The wait after a failed check. It doubles with each further failure in a row. */
 const RETRY_FIRST_MS = 30 * 1000
 
 type Dependencies = Pick<Platform, 'loadUpdater'> &

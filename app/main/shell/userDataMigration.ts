@@ -9,7 +9,7 @@ const LEGACY_NAMES = new Map([
   ['VelmoLink', 'Zobrinkle'],
   ['VelmoLink-Dev', 'Zobrinkle-Dev'],
 ])
-/** The program's own. What the browser keeps beside them belongs to the former brand. */
+/** The program's own files. What the browser keeps beside them belongs to the former brand. */
 const APP_DATA_ENTRIES = [
   'settings.json',
   'conversations',
@@ -37,7 +37,7 @@ export const migrateUserData = async ({ userDataPath, appName }: Folder): Promis
   const entries = await entriesOf(legacyPath)
   if (entries.length === 0) return { migrated: false, reason: 'no legacy data' }
 
-  /** Lists what is still to come. */
+  /** This file lists what is still to come. */
   const mark = `${userDataPath}.copying`
   const unfinished = await readJson<string[] | null>(mark, null)
   if (!unfinished && (await entriesOf(userDataPath)).length > 0) {
@@ -49,7 +49,7 @@ export const migrateUserData = async ({ userDataPath, appName }: Folder): Promis
   const failures: Failure[] = []
   for (const path of wanted) failures.push(...(await copyMissing(legacyPath, userDataPath, path)))
   if (unfinished || failures.length > 0) {
-    // The list of chats no longer fits them. Without one, the next look at it makes it from the chats.
+    // The list of chats no longer fits them. When it is missing, the next look at it makes it from the chats.
     await rm(createStorage({ userDataPath }).paths.indexPath, { force: true })
   }
   if (failures.length > 0) {

@@ -7,7 +7,7 @@ import { thisProcess } from '../../state/diagnostics/launchOrigin'
 import { checkoutHints, permissionHints } from './permissionHints'
 import { reopenBundle } from './reopenBundle'
 
-/** Of System Settings, and of what it was before. */
+/** The second is that of earlier systems, which had System Preferences. */
 const SETTINGS_ADDRESSES = [
   'x-apple.systempreferences:com.apple.settings.PrivacySecurity.extension',
   'x-apple.systempreferences:com.apple.preference.security',
@@ -105,7 +105,7 @@ export const createMacPermissions = ({
       shell.showItemInFolder(bundlePath)
       return { ok: true, bundlePath } as const
     },
-    /** What the user has granted meanwhile counts only for a new process. */
+    /** Starts a new process: what the user has granted meanwhile counts only for that. */
     restart: () => {
       // The system would look elsewhere for a checkout that was named ".".
       const args = app.isPackaged ? argv.slice(1) : [app.getAppPath(), ...argv.slice(2)]

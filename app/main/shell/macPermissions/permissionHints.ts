@@ -1,5 +1,5 @@
 type Target = {
-  /** In the lists of System Settings. */
+  /** What the lists of System Settings call the program. */
   settingsName: string
   bundlePath: string
 }
@@ -15,7 +15,7 @@ export const permissionHints = ({
   `Settings and data: ${userDataPath}`,
 ]
 
-/** The same for a source checkout, which a terminal has started. */
+/** How they do so for a source checkout, which a terminal has started. */
 export const checkoutHints = (target: Target) => [
   `The permissions are those of "${target.settingsName}", which runs this source checkout, and not of VelmoLink or your terminal.`,
   ...grantSteps(target),

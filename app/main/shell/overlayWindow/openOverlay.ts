@@ -19,7 +19,7 @@ export const openOverlay = (
     skipTaskbar: true,
     focusable: false,
     acceptFirstMouse: true,
-    // That of its title bar, in both themes.
+    // Its title bar has this colour, in both themes.
     backgroundColor: '#141816',
     show: false,
     webPreferences: { preload: join(app.getAppPath(), 'dist/bridge.js') },
@@ -31,7 +31,7 @@ export const openOverlay = (
   window.setContentProtection?.(true)
   window.setVisibleOnAllWorkspaces?.(true, {
     visibleOnFullScreen: true,
-    // It would take the whole program out of the Dock.
+    // The transformation would take the whole program out of the Dock.
     skipTransformProcessType: true,
   })
   return window

@@ -1,15 +1,15 @@
 import type { Display, Point, Rectangle } from '../../platform/desktop'
 
-/** The overlay's lengths, for a screen on which each pixel of a page takes so many. */
+/** The overlay's lengths, for a screen on which a pixel of a page takes as many as the scale says. */
 export const overlayLengths = (scale: number) => ({
-  /** Of the page. */
+  /** The length of a pixel of the page. */
   pixel: scale,
   width: Math.round(300 * scale),
   minHeight: Math.round(40 * scale),
   maxHeight: Math.round(440 * scale),
   /** Between a window that nobody has placed and the corner of its display. */
   inset: Math.round(16 * scale),
-  /** What must be on a display of the window's title bar, so that it can be dragged. */
+  /** So much of the title bar must be on a display, so that the window can be dragged. */
   grip: { width: 40 * scale, height: 20 * scale },
 })
 type OverlayLengths = ReturnType<typeof overlayLengths>
@@ -32,7 +32,7 @@ export const placeOnDisplay = (
   return { x: right - width - inset, y: workArea.y + inset, moved: true }
 }
 
-/** As high as the content of its page, within limits. Near the end of the display it grows upwards. */
+/** The window is as high as the content of its page, within limits. Near the end of the display it grows upwards. */
 export const fitBounds = (
   { x, y }: Point,
   contentHeight: number,

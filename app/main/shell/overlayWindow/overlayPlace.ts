@@ -35,7 +35,7 @@ export const createOverlayPlace = ({
     const bounds = getAnchorBounds()
     return bounds && screen.getDisplayMatching(bounds)
   }
-  /** The same place, unless it is on no display. */
+  /** Answers the same place, unless it is on no display. */
   const placeOnAny = (place: Point | null, otherwise: Display) =>
     screen
       .getAllDisplays()

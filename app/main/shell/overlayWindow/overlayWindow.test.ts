@@ -15,7 +15,7 @@ const displayAt = (x: number): Display => {
 }
 const [first, second] = [displayAt(0), displayAt(1000)]
 
-/** With a window that only notes what becomes of it. */
+/** The overlay has a window that only notes what becomes of it. */
 const start = (userDataPath: string) => {
   const happened: unknown[] = []
   function BrowserWindow({ x, y, width, height }: OverlayOptions) {
@@ -41,7 +41,8 @@ const start = (userDataPath: string) => {
   }
   const clock = fakeClock()
   const overlay = createOverlayController({
-    ...clock,
+    setTimer: clock.setTimer,
+    clearTimer: clock.clearTimer,
     app: { getAppPath: () => '/program' } as Platform['app'],
     BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],
     screen: {
@@ -71,7 +72,7 @@ test('it appears once its page has a height, and only then lets clicks through',
   expect(again.happened).toEqual([])
   again.overlay.fit(90)
   expect(again.happened).toEqual(['shown', 'lets clicks through'])
-  // In the corner of the display that the main window is on.
+  // That is in the corner of the display that the main window is on.
   expect(again.overlay.bounds()).toEqual({ x: 1684, y: 16, width: 300, height: 90 })
 })
 

@@ -40,9 +40,9 @@ export const createOverlayController = ({
 }: Dependencies) => {
   const place = createOverlayPlace({ screen, userDataPath, getAnchorBounds, debug })
   let window: OverlayWindow | null = null
-  /** As last set: on some displays a window reads as a pixel more, and would grow with each move. */
+  /** The height that was set last. On some displays a window reads as a pixel more, and would grow with each move. */
   let height = 0
-  /** Its page has said how high it is. Before that a large empty window would flash up. */
+  /** Whether its page has said how high it is. Before that a large empty window would flash up. */
   let isReady = false
   let isAwaited = false
   let hasShown = false
@@ -111,7 +111,7 @@ export const createOverlayController = ({
     isAwaited = false
     window?.hide()
   }
-  /** As high as its page says that it is. */
+  /** Makes the window as high as its page says that it is. */
   const fit = (contentHeight: number) => {
     if (!window || !Number.isFinite(contentHeight)) return
     const bounds = window.getBounds()
@@ -140,12 +140,12 @@ export const createOverlayController = ({
     applyMouseMode()
     tellRunState()
   }
-  /** What the run has told the user, until it says something else or is over. */
+  /** Shows what the run tells the user, until it says something else or is over. */
   const say = (said: string) => {
     run = { ...run, said }
     tellRunState()
   }
-  /** Kept for a window that opens later. */
+  /** The plan is kept for a window that opens later. */
   const setPlan = (next: Plan | null) => {
     plan = next
     tell(IPC.Events.Plan, plan)
@@ -161,7 +161,7 @@ export const createOverlayController = ({
     showInactive,
     hide,
     toggle: () => (window?.isVisible() ? hide() : showInactive()),
-    /** For good, unless it is shown again. */
+    /** Closes the window. It opens anew when it is shown again. */
     destroy: () => window?.close(),
     fit,
     move,
@@ -169,7 +169,7 @@ export const createOverlayController = ({
     say,
     setPlan,
     clearPlan: () => setPlan(null),
-    /** While it can be seen. */
+    /** Undefined while it cannot be seen. */
     bounds: () => (window?.isVisible() ? window.getBounds() : undefined),
     /** Where the agent works, also while it is hidden. */
     workBounds,
