@@ -4,9 +4,9 @@ import { VelmoUserSchema } from '../../shared/records/account'
 import type { Partition } from '../platform/siteWindows'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
+import type { AccountChange } from './accountChanges'
 import type { AccountState } from './accountState'
-import type { AccountChange } from './accountTurns'
-import { bearer, failure, isAccepted, REVOKE_ROUTE, sendToService } from './serviceCall'
+import { bearer, failed, isAccepted, REVOKE_ROUTE, sendToService } from './serviceCall'
 import type { WelcomePage } from './welcomePage'
 
 /** The site sets it as it ends a sign-in, for this one request. */
@@ -25,7 +25,7 @@ type Dependencies = {
   welcomePage: WelcomePage
   appReleaseId: string | null
   startSyncs: () => void
-  debug?: Debug
+  debug: Debug
 }
 export type CodeExchange = ReturnType<typeof createCodeExchange>
 
@@ -39,9 +39,9 @@ export const createCodeExchange = ({
   debug,
 }: Dependencies) => {
   const noteFailure = (error: unknown) => {
-    debug?.('velmoAuth.exchangeFailed', summarizeError(error))
+    debug('velmoAuth.exchangeFailed', summarizeError(error))
   }
-  /** Each is good for one request, whatever comes of that. */
+  /** The service takes each code once, so it leaves the cookies before it is sent. */
   const takeCode = async (base: string) => {
     const url = base + EXCHANGE_ROUTE
     const [cookie] = await cookies.get({ url, name: DESKTOP_CODE_COOKIE })
@@ -61,7 +61,7 @@ export const createCodeExchange = ({
       },
     })
 
-  /** For a key that is not kept, and would otherwise stay good for ever. */
+  /** A key that is not kept would otherwise stay good for ever. */
   const withdraw = (base: string, apiKey: string) => {
     const request = { base, headers: bearer(apiKey), method: 'POST', route: REVOKE_ROUTE } as const
     sendToService(request).catch(noteFailure)
@@ -70,14 +70,14 @@ export const createCodeExchange = ({
   /** Signs the account in, unless there was a sign-out meanwhile. Does not throw. */
   return async (base: string, change: AccountChange) => {
     const code = await takeCode(base).catch(noteFailure)
-    if (!code) return failure("Sign-in didn't complete - try again.")
+    if (!code) return failed("Sign-in didn't complete - try again.")
     const reply = await send(base, code).catch(noteFailure)
-    if (!reply) return failure(unreachable('VelmoLink'))
-    if (reply.status === 401) return failure('Sign-in expired - try again.')
-    if (!isAccepted(reply)) return failure(`VelmoLink sign-in failed (${reply.status}).`)
+    if (!reply) return failed(unreachable('VelmoLink'))
+    if (reply.status === 401) return failed('Sign-in expired - try again.')
+    if (!isAccepted(reply)) return failed(`VelmoLink sign-in failed (${reply.status}).`)
     const { data } = ExchangeSchema.safeParse(reply.json)
-    // It broke off on its way.
-    if (!data) return failure(unreachable('VelmoLink'))
+    // The answer broke off on its way.
+    if (!data) return failed(unreachable('VelmoLink'))
 
     const { api_key, user, welcome_url } = data
     try {
@@ -91,7 +91,7 @@ export const createCodeExchange = ({
       }
     } catch (error) {
       withdraw(base, api_key)
-      return failure(summarizeError(error).message)
+      return failed(summarizeError(error).message)
     }
     // An account that is yet to be confirmed gets the page then.
     if (user.user_email_verified !== false) welcomePage.open(welcome_url, user.user_email)

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 import { VelmoUserSchema } from '../../shared/records/account'
-import { type CallApi, failure } from './serviceCall'
+import { type CallApi, failed } from './serviceCall'
 import type { SignedInAccount } from './signedInAccount'
 import type { WelcomePage } from './welcomePage'
 
-/** An answer without them is as good. */
+/** The service may leave out both, and has confirmed the address all the same. */
 const ConfirmedSchema = z
   .object({
     welcome_url: z.string().optional().catch(undefined),
@@ -24,8 +24,8 @@ export const createEmailConfirmation = ({ callApi, welcomePage, refreshAccount }
     const answer = await callApi('POST', route, body)
     if (answer.ok) return answer
     const { status, transport, error } = answer
-    if (status) return failure(sentenceFor(status))
-    return failure(transport ? error : 'Sign in first.')
+    if (status) return failed(sentenceFor(status))
+    return failed(transport ? error : 'Sign in first.')
   }
 
   return {

@@ -1,7 +1,7 @@
 import type { SiteWindow } from '../platform/siteWindows'
 import type { Debug } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
-import type { AccountTurns } from './accountTurns'
+import type { AccountChanges } from './accountChanges'
 import { CANCELLED, type CodeExchange } from './codeExchange'
 import { serviceBase } from './serviceCall'
 import type { AccountWindows } from './windows/accountWindows'
@@ -11,17 +11,17 @@ import { onDeparture } from './windows/siteNavigation'
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret'>
   windows: Pick<AccountWindows, 'openOnce' | 'open'>
-  turns: Pick<AccountTurns, 'inOrder' | 'asOfNow'>
+  changes: AccountChanges
   exchangeCode: CodeExchange
-  debug?: Debug
+  debug: Debug
 }
 
 /** Has the user sign in on the service's site, in a window that closes by itself. */
-export const createSignIn = ({ settings, windows, turns, exchangeCode, debug }: Dependencies) => {
+export const createSignIn = ({ settings, windows, changes, exchangeCode, debug }: Dependencies) => {
   const signIn = async (signUp: boolean) => {
     // A sign-out that is under way would close the window.
-    await turns.inOrder(async () => {})
-    const change = turns.asOfNow()
+    await changes.inOrder(async () => {})
+    const change = changes.asOfNow()
     const base = serviceBase(settings)
     const { darkMode } = settings.getNonSecret()
     const path = signUp ? '/account/sign-up' : '/account/sign-in'
@@ -32,13 +32,13 @@ export const createSignIn = ({ settings, windows, turns, exchangeCode, debug }: 
       height: 680,
       modal: true,
     })
-    debug?.('velmoAuth.signInOpen', { base })
+    debug('velmoAuth.signInOpen', { base })
     return (await endsWithCode(window, base)) ? exchangeCode(base, change) : CANCELLED
   }
   return ({ signUp = false } = {}) => windows.openOnce('sign-in', () => signIn(signUp))
 }
 
-/** Settles once the user has signed in, and then closes the window, or has closed it. */
+/** Answers true once the user has signed in, and closes the window then. False when they have closed it. */
 const endsWithCode = (window: SiteWindow, base: string) =>
   new Promise<boolean>((resolve) => {
     const take = (address: string, cancel = () => {}) => {

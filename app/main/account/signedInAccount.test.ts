@@ -196,3 +196,19 @@ test('nothing of another account is left for the one that signs in', async () =>
   await signIn(service.accounts.create('ben@velmo.test'))
   expect([await hasProjects(), asked.includes('schedules.clear')]).toEqual([false, true])
 })
+
+test('whoever signs in again waits for no sync of before', async () => {
+  const started = await startSignedIn()
+  const { settings, projects, log, signIn } = started
+  const { isAsked, release } = holdBack(started, 'GET /api/projects/full')
+  const late = projects.sync()
+  await isAsked()
+  // As when the system no longer lets it be read.
+  await settings.setApiKey('velmolink', '')
+  await signIn()
+  const [, outcome] = log.findLast(([tag]) => tag === 'velmoProjects.signInSync') ?? []
+  expect(outcome).toMatchObject({ ok: true })
+  release()
+  expect(await late).toEqual({ ok: false, error: 'Not signed in.' })
+  expect(await projects.status()).toMatchObject({ synced: true })
+})

@@ -6,7 +6,7 @@ import { isWebAddress } from './windows/siteAddresses'
 type Dependencies = {
   settings: Pick<Settings, 'takeWelcomePage'>
   openPageBehind: OpenPageBehind
-  debug?: Debug
+  debug: Debug
 }
 export type WelcomePage = ReturnType<typeof createWelcomePage>
 
@@ -17,7 +17,7 @@ export const createWelcomePage = ({ settings, openPageBehind, debug }: Dependenc
       if (!address || !isWebAddress(address) || !settings.takeWelcomePage(email)) return
       await openPageBehind(address, 'velmoAuth.welcomeOpened')
     } catch (error) {
-      debug?.('velmoAuth.welcomeFailed', summarizeError(error))
+      debug('velmoAuth.welcomeFailed', summarizeError(error))
     }
   },
 })

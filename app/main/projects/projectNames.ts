@@ -5,7 +5,7 @@ export const compareNames = new Intl.Collator().compare
 export const byName = (a: Pick<Project, 'project_name'>, b: Pick<Project, 'project_name'>) =>
   compareNames(a.project_name, b.project_name)
 
-export const findProject = (cache: ProjectsCache | null, projectId: string | null) =>
+export const findCachedProject = (cache: ProjectsCache | null, projectId: string | null) =>
   cache?.projects.find(({ project_id }) => project_id === projectId) ?? null
 
 /**
@@ -35,7 +35,7 @@ export const withoutLineBreaks = (name: string) => name.replace(/[\n\v\f\r\x85\u
 
 /** What a project is to the user. */
 export const projectInfo = (cache: ProjectsCache | null, projectId: string | null) => {
-  const project = findProject(cache, projectId)
+  const project = findCachedProject(cache, projectId)
   if (!project) return null
   const { project_id: id, project_name, access, p2u_role: role, is_default } = project
   return {

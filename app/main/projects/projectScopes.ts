@@ -1,5 +1,5 @@
 import { lookUp } from '../../shared/lookUp'
-import { byName, findProject } from './projectNames'
+import { byName, findCachedProject } from './projectNames'
 import type { Project, ProjectsCache } from './projectsCache'
 
 /** Whose tasks and skills are wanted: a chat's, on a system that is named as Node names it. */
@@ -40,7 +40,7 @@ const ACCESS_RANK = { own: 1, shared: 2, public: 3 }
 
 /** The user chose it for the chat, so it counts even when it is blocked or for another system. */
 const ownProject = (cache: ProjectsCache | null, projectId: string | null) => {
-  const project = findProject(cache, projectId)
+  const project = findCachedProject(cache, projectId)
   return project ? [project] : []
 }
 

@@ -1,5 +1,5 @@
 import type { ProjectCard, ProjectsView } from '../../shared/records/projects'
-import { byName, canEdit, findProject, projectLabels, qualifiedName } from './projectNames'
+import { byName, canEdit, findCachedProject, projectLabels, qualifiedName } from './projectNames'
 import { byAccess, defaultProjects } from './projectScopes'
 import type { Project, ProjectsCache } from './projectsCache'
 
@@ -12,7 +12,7 @@ export const projectsView = (cache: ProjectsCache | null, platform: string): Pro
   )
   const cardsOf = (chosen: Project[]) => chosen.flatMap((project) => cards.get(project) ?? [])
 
-  const current = findProject(cache, cache?.currentProjectId ?? null)
+  const current = findCachedProject(cache, cache?.currentProjectId ?? null)
   const currentProjectId = current?.project_id ?? null
   return {
     synced: cache !== null,

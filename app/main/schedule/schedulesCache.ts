@@ -16,7 +16,7 @@ const CacheSchema = z.object({
 })
 type SchedulesCache = z.infer<typeof CacheSchema>
 
-type Dependencies = Pick<Clock, 'now'> & { userDataPath: string; debug?: Debug }
+type Dependencies = Pick<Clock, 'now'> & { userDataPath: string; debug: Debug }
 
 /** The account's schedules on this computer. They count from memory, also while the disk takes no file. */
 export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: Dependencies) => {
@@ -27,7 +27,7 @@ export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: De
 
   const readFile = async () => {
     const content = await readJson<unknown>(path, null).catch((error) => {
-      debug?.('velmoSchedules.cacheUnreadable', summarizeError(error))
+      debug('velmoSchedules.cacheUnreadable', summarizeError(error))
     })
     return CacheSchema.safeParse(content).data ?? null
   }
@@ -39,18 +39,19 @@ export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: De
     }
     return known
   }
+  /** The file follows the memory, whatever has become of that since. */
+  const updateFile = () =>
+    inOrder('file', () => (known ? writeJsonAtomic(path, known) : rm(path, { force: true })))
+
   const save = async (rows: ScheduledTask[]) => {
     const cache = { version: CACHE_VERSION, syncedAt: new Date(now()).toISOString(), rows } as const
     known = cache
-    await inOrder('file', async () => {
-      // The account may have signed out.
-      if (known) await writeJsonAtomic(path, known)
-    }).catch((error) => debug?.('velmoSchedules.notSaved', summarizeError(error)))
+    await updateFile().catch((error) => debug('velmoSchedules.notSaved', summarizeError(error)))
     return cache
   }
   const clear = async () => {
     known = null
-    await inOrder('file', () => rm(path, { force: true }))
+    await updateFile()
   }
   return { load, save, clear }
 }

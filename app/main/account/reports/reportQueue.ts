@@ -17,7 +17,7 @@ export type QueuedReport = {
   queuedAt: string
   lastStatus: number | null
   lastError: string | null
-  /** Whose it is, as a hash. Earlier versions did not say. */
+  /** Whose run it was, as a hash of the e-mail. Earlier versions did not say. */
   account?: string
 }
 
@@ -48,7 +48,7 @@ export const createReportQueue = ({ userDataPath, debug }: Dependencies) => {
     }
   }
 
-  /** In the place of an earlier report of the run. */
+  /** Takes the place of an earlier report of the run. */
   const add = (payload: RunRow, email: string) => {
     const report: QueuedReport = {
       payload,
@@ -63,7 +63,7 @@ export const createReportQueue = ({ userDataPath, debug }: Dependencies) => {
   }
   const has = (report: QueuedReport) => read().some(isSameAs(report))
 
-  /** After a send. It changes nothing once a newer report of the run has taken the place. */
+  /** To be called after a send. Changes nothing once a newer report of the run has taken the place. */
   const settle = (report: QueuedReport, result: SendResult) => {
     const reports = read()
     const place = reports.findIndex(isSameAs(report))
@@ -84,7 +84,7 @@ export const createReportQueue = ({ userDataPath, debug }: Dependencies) => {
   return { read, add, has, settle }
 }
 
-/** The key of one account must not send the reports of another. */
+/** Whose report is this? The key of one account must not send those of another, who may sign in again. */
 export const belongsTo = (email: string, { account }: QueuedReport) =>
   !account || account === accountMark(email)
 

@@ -8,34 +8,34 @@ import type { createQueues } from '../../state/files/queues'
 import { goalOf } from '../../state/memory/conversationMemory'
 import type { Settings } from '../../state/settings/settings'
 import type { Storage } from '../../state/storage/storage'
-import { serviceBase } from '../serviceCall'
+import { failed, serviceBase } from '../serviceCall'
 import { trySend } from './trySend'
 
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret' | 'getApiKey'>
   storage: Pick<Storage, 'getConversation' | 'changeConversationPlan'>
   diagnostics: Pick<Diagnostics, 'sendForRun'>
-  debug: Debug
-  /** By the id of the run, behind its report: the service knows no other run. */
+  /** The queue of each run, by its id. Its report comes first: the service knows no other run. */
   inOrder: ReturnType<typeof createQueues>
+  debug: Debug
 }
 
 /** Tells the service what the user thinks of a run, and notes it with the run once the service has heard. */
 export const createRunFeedback =
-  ({ settings, storage, diagnostics, debug, inOrder }: Dependencies) =>
+  ({ settings, storage, diagnostics, inOrder, debug }: Dependencies) =>
   async (feedback: FeedbackRequest) => {
     const { conversationId, kind, reason } = feedback
     const { plan } = await storage.getConversation(conversationId)
-    if (!plan?.warehouse?.reportedAt) return refused('run not reported')
+    if (!plan?.warehouse?.reportedAt) return failed('run not reported')
     const runId = plan.warehouse.id
 
     const bodyOf = lookUp(BODIES, kind)
-    if (!bodyOf) return refused('bad feedback kind')
+    if (!bodyOf) return failed('bad feedback kind')
     if (kind === 'down' && !(reason && THUMB_REASONS.includes(reason))) {
-      return refused('bad feedback reason')
+      return failed('bad feedback reason')
     }
     const apiKey = await settings.getApiKey('velmolink')
-    if (!apiKey) return refused('signed out')
+    if (!apiKey) return failed('signed out')
 
     const route = `/api/runs/${encodeURIComponent(runId)}`
     const request = { base: serviceBase(settings), apiKey, method: 'PATCH', route } as const
@@ -65,11 +65,9 @@ export const createRunFeedback =
     return { ok: true, logSent } as const
   }
 
-const refused = (error: string) => ({ ok: false, error }) as const
-
-type Body = (feedback: FeedbackRequest, plan: Plan) => object
+type BodyOf = (feedback: FeedbackRequest, plan: Plan) => object
 /** What the service hears, in its names. Only who asks for a repair sends along what they had asked for. */
-const BODIES: Record<FeedbackRequest['kind'], Body> = {
+const BODIES: Record<FeedbackRequest['kind'], BodyOf> = {
   up: () => ({ run_thumb_status: 'up' }),
   down: ({ reason, detail }) => ({
     run_thumb_status: 'down',

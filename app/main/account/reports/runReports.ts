@@ -10,14 +10,15 @@ import { belongsTo, createReportQueue, type QueuedReport } from './reportQueue'
 import { createRunFeedback } from './runFeedback'
 import { buildPayload, buildTaskMissing, type OutcomeCode, type RunRow } from './runRow'
 
-type Account = { apiKey: string; email: string }
-type Report = {
+/** Whose run is reported, with the key that sends the report. */
+export type Reporter = { apiKey: string; email: string }
+type EndedRun = {
   plan: Plan
   outcome: OutcomeCode
   /** What the run threw. */
   error?: unknown
   /** Whose run it was, when the refusal that ended it has signed them out. */
-  account?: Account | null
+  account?: Reporter | null
 }
 const SKIPPED = { ok: false, skipped: true } as const
 
@@ -35,14 +36,20 @@ export type RunReports = ReturnType<typeof createRunReports>
  * Tells the hosted service how the runs of a signed-in user end. No run waits for it, and none of the reports
  * fails: what the service could not take goes out with a later `flush`.
  */
-export const createRunReports = ({ userDataPath, appReleaseId, ...parts }: Dependencies) => {
-  const { settings, debug } = parts
+export const createRunReports = ({
+  userDataPath,
+  appReleaseId,
+  settings,
+  storage,
+  diagnostics,
+  debug,
+}: Dependencies) => {
   const queue = createReportQueue({ userDataPath, debug })
-  /** By the id of the run: the service keeps what it hears last, so nothing may overtake. */
+  /** Each run has its own queue, by its id. The service keeps what it hears last, so nothing may overtake. */
   const inOrder = createQueues()
 
   /** Null while nobody is signed in. */
-  const getAccount = async (): Promise<Account | null> => {
+  const getAccount = async (): Promise<Reporter | null> => {
     const apiKey = await settings.getApiKey('velmolink')
     return apiKey ? { apiKey, email: settings.getNonSecret().velmoAccountEmail } : null
   }
@@ -57,35 +64,35 @@ export const createRunReports = ({ userDataPath, appReleaseId, ...parts }: Depen
     queue.settle(report, result)
     return result
   }
-  const sendNew = (payload: RunRow, { apiKey, email }: Account) => {
-    // Before its turn comes, so that it is not lost when the program ends meanwhile.
+  const sendNew = (payload: RunRow, { apiKey, email }: Reporter) => {
+    // It is in the file before it is sent, so that it is not lost when the program ends meanwhile.
     const report = queue.add(payload, email)
     return inOrder(payload.run_id, () => send(report, apiKey))
   }
 
   /** Skipped while nobody is signed in. */
-  const reportRun = async ({ plan, outcome, error, account }: Report) => {
+  const reportRun = async ({ plan, outcome, error, account }: EndedRun) => {
     const { warehouse } = plan
     if (!warehouse) return SKIPPED
-    const sender = account ?? (await getAccount())
-    if (!sender) return skip()
+    const reporter = account ?? (await getAccount())
+    if (!reporter) return skip()
     const { provider, autonomousMode: autonomous } = settings.getNonSecret()
     const run = { plan: { ...plan, warehouse }, outcome, error }
-    return sendNew(buildPayload({ ...run, appReleaseId, provider, autonomous }), sender)
+    return sendNew(buildPayload({ ...run, appReleaseId, provider, autonomous }), reporter)
   }
 
-  /** For a task that was due and is gone. */
+  /** To be called for a task that was due and is gone. */
   const reportTaskMissing = async (task: { scheduledTaskId: string; taskId: string | null }) => {
-    const sender = await getAccount()
-    return sender ? sendNew(buildTaskMissing({ ...task, appReleaseId }), sender) : skip()
+    const reporter = await getAccount()
+    return reporter ? sendNew(buildTaskMissing({ ...task, appReleaseId }), reporter) : skip()
   }
 
   const sendAgain = (report: QueuedReport) =>
     inOrder(report.payload.run_id, async () => {
-      const account = await getAccount()
+      const reporter = await getAccount()
       // By now it may have been sent or replaced, and somebody else may have signed in.
-      const isDue = account && belongsTo(account.email, report) && queue.has(report)
-      return isDue ? send(report, account.apiKey) : SKIPPED
+      const isDue = reporter && belongsTo(reporter.email, report) && queue.has(report)
+      return isDue ? send(report, reporter.apiKey) : SKIPPED
     })
   const sendQueued = async () => {
     const queued = queue.read()
@@ -97,14 +104,9 @@ export const createRunReports = ({ userDataPath, appReleaseId, ...parts }: Depen
     debug('runReport.flushed', { sent, kept })
     return { ok: true, sent, kept } as const
   }
-  /** Sends what waits, one flush after another. For each start, and each sign-in. */
+  /** Sends what waits, at each start and each sign-in. */
   const flush = () => inOrder('flush', sendQueued)
 
-  return {
-    getAccount,
-    reportRun,
-    reportTaskMissing,
-    flush,
-    sendRunFeedback: createRunFeedback({ ...parts, inOrder }),
-  }
+  const sendRunFeedback = createRunFeedback({ settings, storage, diagnostics, inOrder, debug })
+  return { getAccount, reportRun, reportTaskMissing, flush, sendRunFeedback }
 }

@@ -12,13 +12,12 @@ const MAX_DETAIL_CHARS = 200
 /** How a run ended, in the words that the hosted service knows. It refuses any other. */
 export type OutcomeCode = RunOutcome | 'paused'
 
-/** What every report tells, whatever else it does. */
+/** What every report tells. */
 export type RunRow = { run_id: string; run_outcome: string; run_turns?: number | null }
 
-type Ending = {
+type ReportedRun = {
   plan: ReportedPlan
   outcome: OutcomeCode
-  /** Of the build. */
   appReleaseId: string | null
   provider?: string | null
   autonomous?: boolean | null
@@ -40,7 +39,7 @@ export const buildPayload = ({
   autonomous = null,
   platform = process.platform,
   error,
-}: Ending) => {
+}: ReportedRun) => {
   const { warehouse } = plan
   const { usage, system } = warehouse
   return {
@@ -82,11 +81,10 @@ export const buildPayload = ({
 type MissedTask = {
   taskId: string | null
   scheduledTaskId: string
-  /** Of the build. */
   appReleaseId: string | null
 }
 
-/** The same for a task that was due and is gone, so that no run came of it. */
+/** What the service is told of a task that was due and is gone, so that no run came of it. */
 export const buildTaskMissing = ({ taskId, scheduledTaskId, appReleaseId }: MissedTask) => ({
   run_id: randomUUID(),
   run_outcome: 'task_missing' as const,
@@ -97,7 +95,7 @@ export const buildTaskMissing = ({ taskId, scheduledTaskId, appReleaseId }: Miss
   run_started_at: new Date().toISOString(),
 })
 
-/** How a run ended that threw. Null for one that had no key to begin with, which is not reported. */
+/** How a run ended that threw an error. Null for one that had no key to begin with, which is not reported. */
 export const outcomeForError = (error: unknown, provider: string): RunOutcome | null => {
   if (!error) return null
   if (isModelError(error)) {
@@ -141,7 +139,7 @@ const failureOf = (error: unknown): Failure => {
   const { name, message } = summarizeError(error)
   if (isModelError(error)) {
     const { kind } = error
-    // Without the message, which the service has filed under the run already.
+    // The service has filed the message under the run already.
     if (kind === 'api') return { kind, status: error.status, code: error.code }
     if (kind === 'stopped') return { kind, code: kind }
     if (kind === 'transport') return { kind, code: kind, detail: message }

@@ -2,21 +2,21 @@ import { summarizeError } from '../../state/debugLog'
 import { bearer, isAccepted, sendToService } from '../serviceCall'
 
 export type SendResult = { ok: true } | SendFailure
-/** It has a status when the service has answered. */
+/** Without a status the service has not answered. */
 type SendFailure = { ok: false; status?: number; error: string }
 
-type Message = {
+type Sending = {
   base: string
   apiKey: string
   method: 'POST' | 'PATCH'
   route: string
   body: object
-  /** How a refusal is told. */
+  /** What the error of a refusal calls it. */
   what: string
 }
 
 /** Tells the service something of a run. Never fails. */
-export const trySend = async ({ apiKey, what, ...request }: Message): Promise<SendResult> => {
+export const trySend = async ({ apiKey, what, ...request }: Sending): Promise<SendResult> => {
   try {
     const reply = await sendToService({ ...request, headers: bearer(apiKey) })
     const { status } = reply

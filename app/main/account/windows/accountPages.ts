@@ -7,7 +7,7 @@ type Dependencies = {
   openPage: OpenSitePage
   watchPayment: WatchPayment
   refreshAccount: SignedInAccount['refreshAccount']
-  debug?: Debug
+  debug: Debug
 }
 
 /** The pages about the account itself. */
@@ -26,7 +26,7 @@ export const createAccountPages = ({
       height: 720,
       modal: true,
       onOpened: (window, base) => {
-        debug?.('velmoAuth.billingOpen', { base })
+        debug('velmoAuth.billingOpen', { base })
         watchPayment(window)
         // A payment can go through although nobody has seen its end.
         window.on('closed', () => refreshAccount())
@@ -40,8 +40,7 @@ export const createAccountPages = ({
       title: 'VelmoLink run history',
       width: 900,
       height: 700,
-      onOpened: () =>
-        debug?.('velmoAuth.historyOpen', { scheduledTaskId: scheduledTaskId || null }),
+      onOpened: () => debug('velmoAuth.historyOpen', { scheduledTaskId: scheduledTaskId || null }),
     }),
   openAccountPage: () =>
     openPage({
@@ -50,6 +49,6 @@ export const createAccountPages = ({
       title: 'VelmoLink account',
       width: 900,
       height: 720,
-      onOpened: (_window, base) => debug?.('velmoAuth.accountPageOpen', { base }),
+      onOpened: (_window, base) => debug('velmoAuth.accountPageOpen', { base }),
     }),
 })

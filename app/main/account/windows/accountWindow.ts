@@ -10,15 +10,15 @@ import { onDeparture } from './siteNavigation'
 
 export const ACCOUNT_PARTITION = 'persist:velmolink-account'
 
-/** Of a load that was cancelled, by the program or by the next one. */
+/** What a load fails with that the program has cancelled, or the next one. */
 const ABORTED = -3
 
-export type WindowDependencies = Pick<Platform, 'BrowserWindow'> & {
-  shell: Pick<Shell, 'openExternal'>
+export type OpenerParts = Pick<Platform, 'BrowserWindow'> & {
+  openExternal: Shell['openExternal']
   settings: Pick<Settings, 'getNonSecret'>
   getMainWindow: () => BrowserWindow | null
   platform?: string
-  debug?: Debug
+  debug: Debug
 }
 export type AccountPage = {
   address: string
@@ -31,17 +31,15 @@ export type AccountPage = {
 /** Opens windows that show the service's site, or whatever other sites it leads to. */
 export const createWindowOpener = ({
   BrowserWindow,
-  shell,
+  openExternal,
   settings,
   getMainWindow,
   platform = process.platform,
   debug,
-}: WindowDependencies) => {
+}: OpenerParts) => {
   const openOutside = (address: string) => {
     if (!mayOpenOutside(address)) return
-    shell
-      .openExternal(address)
-      .catch((error) => debug?.('velmoAuth.linkNotOpened', summarizeError(error)))
+    openExternal(address).catch((error) => debug('velmoAuth.linkNotOpened', summarizeError(error)))
   }
   const keepToTheWeb = (window: SiteWindow) => {
     window.webContents.setWindowOpenHandler(({ url }) => {
@@ -57,7 +55,7 @@ export const createWindowOpener = ({
   const showFailures = (window: SiteWindow) => {
     const show = (url: string, errorCode: number, errorDescription: string) => {
       const loggedUrl = withoutLogin(url.replace(/[?#].*$/s, ''))
-      debug?.('velmoAuth.windowLoadFailed', { url: loggedUrl, errorCode, errorDescription })
+      debug('velmoAuth.windowLoadFailed', { url: loggedUrl, errorCode, errorDescription })
       if (window.isDestroyed()) return
       const page = loadFailureHtml({
         url,
@@ -65,7 +63,7 @@ export const createWindowOpener = ({
         paid: isPaidReturnUrl(url),
         dark: settings.getNonSecret().darkMode,
       })
-      load(window, `data:text/html;charset=utf-8,${encodeURIComponent(page)}`)
+      loadPage(window, `data:text/html;charset=utf-8,${encodeURIComponent(page)}`)
     }
     const { webContents } = window
     webContents.on('did-fail-load', (_event, errorCode, description, address, isMainFrame) => {
@@ -95,13 +93,13 @@ export const createWindowOpener = ({
     closeOnEscape(window)
     keepToTheWeb(window)
     showFailures(window)
-    load(window, address)
+    loadPage(window, address)
     return window
   }
 }
 
-/** A failure shows in the window itself. */
-export const load = (window: SiteWindow, address: string) => {
+/** Nobody waits for it: a failure shows in the window itself. */
+export const loadPage = (window: SiteWindow, address: string) => {
   window.loadURL(address).catch(() => {})
 }
 

@@ -1,12 +1,12 @@
 import type { SiteWindow } from '../../platform/siteWindows'
 import { bringOnScreen } from '../../shell/bringToFront'
-import { type AccountPage, createWindowOpener, type WindowDependencies } from './accountWindow'
+import { type AccountPage, createWindowOpener, type OpenerParts } from './accountWindow'
 
 export type AccountWindows = ReturnType<typeof createAccountWindows>
 
 /** All windows of the service's site that are open, one for each purpose. */
-export const createAccountWindows = (dependencies: WindowDependencies) => {
-  const openWindow = createWindowOpener(dependencies)
+export const createAccountWindows = (parts: OpenerParts) => {
+  const openWindow = createWindowOpener(parts)
   const purposes = new Map<SiteWindow, string>()
   const onTheirWay = new Set<string>()
 
@@ -35,7 +35,7 @@ export const createAccountWindows = (dependencies: WindowDependencies) => {
   return {
     openOnce,
     open,
-    /** For a window that has gone on to what another purpose is about. */
+    /** To be called when a window has gone on to what another purpose is about. */
     setPurpose: (window: SiteWindow, purpose: string) => {
       if (purposes.has(window)) purposes.set(window, purpose)
     },

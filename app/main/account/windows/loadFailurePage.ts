@@ -17,7 +17,7 @@ const PLAIN = {
   heading: "This page didn't load",
   body: 'VelmoLink could not reach the address below. Check your internet connection, then try again.',
 }
-/** Where the program runs from its sources. */
+/** A program that runs from its sources expects the service on the same computer. */
 const NO_LOCAL_SERVICE = {
   ...PLAIN,
   body: 'No VelmoLink service runs on this computer. Start one with "npm run service" and try again, or close this window and press Ctrl+, to use your own key for a model provider.',
@@ -41,8 +41,8 @@ const DARK = {
 
 /** The page in place of one that did not load. It has to do without the network and the program's own files. */
 export const loadFailureHtml = ({ url, description, paid, dark }: LoadFailure) => {
-  const isStarted = !url.startsWith(LOCAL_SITE) || description !== 'ERR_CONNECTION_REFUSED'
-  const failure = isStarted ? PLAIN : NO_LOCAL_SERVICE
+  const isServiceMissing = url.startsWith(LOCAL_SITE) && description === 'ERR_CONNECTION_REFUSED'
+  const failure = isServiceMissing ? NO_LOCAL_SERVICE : PLAIN
   const { heading, body } = paid ? PAID : failure
   const colours = dark ? DARK : LIGHT
   const address = escapeHtml(url)

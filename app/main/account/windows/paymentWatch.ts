@@ -11,9 +11,8 @@ const PAUSE_MS = 2000
 type Dependencies = Pick<Clock, 'setTimer'> & {
   refreshAccount: SignedInAccount['refreshAccount']
   balanceUsd: AccountState['balanceUsd']
-  debug?: Debug
+  debug: Debug
 }
-
 export type WatchPayment = ReturnType<typeof createPaymentWatch>
 
 /** After a payment, reads the balance until the credits are there, also when the window is closed by then. */
@@ -26,18 +25,16 @@ export const createPaymentWatch = ({
   const pollBalance = async () => {
     const before = balanceUsd()
     for (let tries = 0; tries < MAX_TRIES; tries++) {
-      await new Promise<void>((resolve) => {
-        setTimer(resolve, PAUSE_MS)
-      })
+      await new Promise<void>((resolve) => setTimer(resolve, PAUSE_MS))
       const answer = await refreshAccount()
       if ('signedIn' in answer || 'signedOut' in answer) return
       const now = balanceUsd()
       if (before !== null && now !== null && now > before) {
-        debug?.('velmoAuth.billingCredited', { balanceUsd: now })
+        debug('velmoAuth.billingCredited', { balanceUsd: now })
         return
       }
     }
-    debug?.('velmoAuth.billingPollTimeout', {})
+    debug('velmoAuth.billingPollTimeout', {})
   }
 
   return ({ webContents }: SiteWindow) => {

@@ -11,7 +11,7 @@ export const mayOpenOutside = (address: string) =>
 
 type SitePage = {
   base: string
-  /** With its ids percent-encoded. */
+  /** Its ids are percent-encoded. */
   path: string
   query: Record<string, string>
   darkMode: boolean
@@ -33,7 +33,7 @@ export const isDesktopDoneUrl = (address: string, base: string) =>
 export const isSiteSignInUrl = (address: string, base: string) =>
   ['/account/sign-in', '/account/sign-up'].includes(pathOnSite(address, base) ?? '')
 
-/** Where a payment ends that went through. On any site: the service has named its own one to the payment provider. */
+/** Where a payment ends that went through. Any site will do: the service has named its own to the payment provider. */
 export const isPaidReturnUrl = (address: string) => {
   const url = parse(address)
   return url?.pathname === '/account' && url.searchParams.get('paid') === '1'

@@ -6,7 +6,7 @@ import type { OpenSitePage } from './sitePages'
 type Dependencies = {
   openPage: OpenSitePage
   windows: Pick<AccountWindows, 'setPurpose'>
-  debug?: Debug
+  debug: Debug
 }
 type Closing = { onClosed: () => void }
 type Form = Closing & {
@@ -14,7 +14,7 @@ type Form = Closing & {
   title: string
   width: number
   height: number
-  /** Under which event its opening is logged, with what. */
+  /** How the log tells that it has opened. */
   log: [event: string, data: object]
 }
 
@@ -25,8 +25,8 @@ export const createSiteForms = ({ openPage, windows, debug }: Dependencies) => {
       ...page,
       purpose: page.path,
       onOpened: (window, base) => {
-        debug?.(event, data)
-        // Such as from the form of a new project to the page of that project.
+        debug(event, data)
+        // The form for a new project, say, goes on to the page of that project.
         window.webContents.on('did-navigate', (_event, address) => {
           const path = pathOnSite(address, base)
           if (path) windows.setPurpose(window, path)

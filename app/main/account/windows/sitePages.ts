@@ -1,6 +1,6 @@
 import type { SiteWindow } from '../../platform/siteWindows'
 import type { Settings } from '../../state/settings/settings'
-import type { AccountTurns } from '../accountTurns'
+import type { AccountChanges } from '../accountChanges'
 import { serviceBase } from '../serviceCall'
 import type { AccountPage } from './accountWindow'
 import type { AccountWindows } from './accountWindows'
@@ -12,13 +12,13 @@ import type { SiteSession } from './siteSession'
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret'>
   windows: Pick<AccountWindows, 'openOnce' | 'open'>
-  turns: Pick<AccountTurns, 'asOfNow'>
+  changes: Pick<AccountChanges, 'asOfNow'>
   siteSession: Pick<SiteSession, 'ensure'>
   watchSession: WatchSession
 }
 type SitePage = Omit<AccountPage, 'address'> & {
   purpose: string
-  /** With its ids percent-encoded. */
+  /** Its ids are percent-encoded. */
   path: string
   query?: Record<string, string>
   onOpened: (window: SiteWindow, base: string) => void
@@ -27,10 +27,10 @@ export type OpenSitePage = ReturnType<typeof createSitePageOpener>
 
 /** Opens windows of the site in which the user is signed in already. */
 export const createSitePageOpener =
-  ({ settings, windows, turns, siteSession, watchSession }: Dependencies) =>
+  ({ settings, windows, changes, siteSession, watchSession }: Dependencies) =>
   ({ purpose, path, query, onOpened, ...look }: SitePage) =>
     windows.openOnce(purpose, async () => {
-      const change = turns.asOfNow()
+      const change = changes.asOfNow()
       const base = serviceBase(settings)
       await siteSession.ensure(base)
       const isOpen = await change(async () => {

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { count, flag, listOf, text, textOrNull } from '../../account/askService'
 import type { ApiSummary, McpSummary, Project } from '../projectsCache'
-import { count, flag, listOf, text, textOrNull } from './askService'
 
 const TaskSchema = z.object({
   task_id: z.string(),

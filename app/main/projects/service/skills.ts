@@ -1,34 +1,35 @@
 import { z } from 'zod'
+import { type AskService, count, flag, listOf, text } from '../../account/askService'
 import { platformOf } from '../projectScopes'
-import { type AskService, count, flag, listOf, review, text } from './askService'
+import { review } from './review'
 
-/** As many as a plan takes along and lists. */
+/** A plan takes along and lists so many skills. */
 const PLAN_SEARCH_LIMIT = 15
 
 type ForChat = { projectId?: string | null }
 type Search = ForChat & { terms: string[]; context?: string[]; limit?: number }
 
-/** The best ones first. */
 const SearchSchema = z.object({
   /** How many skills were searched. */
   catalogue: count,
+  /** The best ones come first. */
   hits: listOf(
     z.object({
-      /** With its project's label. */
+      /** Begins with the label of its project. */
       name: z.string(),
       skill_id: z.string(),
       description: text,
       access: text,
       score: count,
       matched: count,
-      /** Strong enough for a plan to take it along unasked. */
+      /** Whether it is strong enough for a plan to take it along unasked. */
       attachable: flag,
     }),
   ),
 })
 
 const TextsSchema = z.object({
-  /** One for each name, in their order. */
+  /** There is one for each name, in their order. */
   skills: listOf(
     z.discriminatedUnion('ok', [
       z.object({
@@ -85,7 +86,7 @@ export const createSkills = ({ ask, platform }: Dependencies) => ({
       platform: platformOf(platform),
     }),
 
-  /** Those that wait for their review too. */
+  /** Lists those that wait for their review, too. */
   listSkills: (projectId: string) =>
     ask(ListSchema, 'GET', `/api/projects/${encodeURIComponent(projectId)}/skills`),
 })

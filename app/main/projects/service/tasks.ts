@@ -1,8 +1,9 @@
 import { z } from 'zod'
+import { type AskService, text } from '../../account/askService'
 import { projectLabels, qualifiedName, withoutLineBreaks } from '../projectNames'
 import type { ProjectsFile } from '../projectsCache'
-import type { ProjectsSync } from '../projectsSync'
-import { type AskService, review, text } from './askService'
+import type { ProjectsSync } from './projectsSync'
+import { review } from './review'
 
 const CreatedSchema = z.object({
   task: z.object({ task_id: z.string(), task_name: text }),
@@ -11,9 +12,10 @@ const CreatedSchema = z.object({
 const TaskSchema = z.object({ task: z.looseObject({ task_ai_review_status: review }) })
 
 type NewTask = { name: string; instructions: string; projectId?: string | null }
-type Dependencies = Pick<ProjectsSync, 'sync'> & {
+type Dependencies = {
   ask: AskService
   cache: Pick<ProjectsFile, 'load'>
+  sync: ProjectsSync['sync']
 }
 
 /** The saved tasks at the service. Those that its review has approved are in the cache too. */

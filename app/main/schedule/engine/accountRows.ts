@@ -23,12 +23,12 @@ export const createAccountRows = ({ schedules, local, pending }: Dependencies) =
     return row && (!isDue || local.get(id).nextRun?.key === rowKey(row))
   }
 
-  /** Goes by what was synced or saved last. */
+  /** Takes over what was synced or saved last. */
   const takeOver = async () => {
     const cache = await schedules.load()
     const former = rows
     rows = cache?.rows ?? []
-    // Without a cache nobody is signed in. An account finds everything as it was, whoever has signed in meanwhile.
+    // Without a cache nobody is signed in. Whoever comes back finds everything as it was.
     const gone = cache ? former.filter(({ scheduled_task_id }) => !find(scheduled_task_id)) : []
     for (const { scheduled_task_id } of gone) local.forget(scheduled_task_id)
     for (const id of pending.ids()) if (!isStillMeant(id)) pending.drop(id)

@@ -12,21 +12,22 @@ import { type PendingRun, type PendingRuns, RETRY_MS } from './pendingRuns'
 /** After looking up a task for longer than this, the user may be back. */
 const GATES_HOLD_MS = 1000
 
-type Dependencies = Gates &
-  Pick<Clock, 'now'> & {
-    /** Brings the account's rows up to date, as far as that goes quickly. */
-    syncRows?: () => Promise<unknown>
-    rows: AccountRows
-    pending: PendingRuns
-    findTask: FindTask
-    pauseForTask: PauseForTask
-    background: BackgroundWork
-    evaluate: () => void
-    debug?: Debug
-  }
+type Dependencies = Pick<Clock, 'now'> & {
+  gates: Gates
+  /** Brings the account's rows up to date, as far as that goes quickly. */
+  syncRows: () => Promise<unknown>
+  rows: AccountRows
+  pending: PendingRuns
+  findTask: FindTask
+  pauseForTask: PauseForTask
+  background: BackgroundWork
+  evaluate: () => void
+  debug: Debug
+}
 
 /** From a row that is due to telling the page to run its task, once nothing speaks against it. */
 export const createAttempts = ({
+  gates,
   syncRows,
   rows,
   pending,
@@ -36,14 +37,13 @@ export const createAttempts = ({
   evaluate,
   debug,
   now = Date.now,
-  ...gates
 }: Dependencies) => {
   /** A wait is one line in the log, however long it takes. */
   const noteWait = (run: PendingRun, gate: ScheduleGate, idleSeconds: number | null) => {
     const scheduledTaskId = run.id
     if (gate !== run.gate) {
       Object.assign(run, { gate, idleWait: null })
-      debug?.('scheduler.fireDeferred', { scheduledTaskId, gate, idleSeconds })
+      debug('scheduler.fireDeferred', { scheduledTaskId, gate, idleSeconds })
     }
     if (gate === 'user-active' && idleSeconds !== null) {
       const sample = { idleSeconds, time: now(), scheduledTaskId, debug }
@@ -62,7 +62,7 @@ export const createAttempts = ({
   ) => {
     const began = now()
     const task = await findTask(task_id)
-    if (typeof task === 'object' && syncRows) {
+    if (typeof task === 'object') {
       // Another computer may have removed the row, or moved it.
       await syncRows()
       await rows.takeOver()

@@ -2,8 +2,8 @@ import { type Debug, summarizeError } from '../../state/debugLog'
 
 export type BackgroundWork = ReturnType<typeof createBackgroundWork>
 
-/** Work that nobody waits for. What fails is logged. */
-export const createBackgroundWork = ({ debug }: { debug?: Debug }) => {
+/** Does work that nobody waits for. What fails is logged. */
+export const createBackgroundWork = ({ debug }: { debug: Debug }) => {
   const underWay = new Set<Promise<void>>()
 
   const start = (work: () => Promise<unknown>) => {
@@ -11,12 +11,12 @@ export const createBackgroundWork = ({ debug }: { debug?: Debug }) => {
       try {
         await work()
       } catch (error) {
-        debug?.('scheduler.error', { error: summarizeError(error).message })
+        debug('scheduler.error', { error: summarizeError(error).message })
       }
     })().finally(() => underWay.delete(ended))
     underWay.add(ended)
   }
-  /** Answers once there is none, with what it started in turn. */
+  /** Answers once there is none, nor any that this has started. */
   const whenIdle = async () => {
     while (underWay.size > 0) await Promise.all(underWay)
   }

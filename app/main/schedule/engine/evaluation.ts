@@ -7,7 +7,7 @@ import type { BackgroundWork } from './backgroundWork'
 import { type PendingRun, type PendingRuns, RETRY_MS } from './pendingRuns'
 import type { ScheduleLocal } from './scheduleLocal'
 
-/** What came longer ago than this while nobody watched was missed. */
+/** A time that passed longer ago than this, while nobody watched, was missed. */
 const MISS_GRACE_MS = 60_000
 const SHORTEST_SLEEP_MS = 250
 /** A clock that was set, or a computer that slept, is noticed by then at the latest. */
@@ -24,7 +24,7 @@ type Dependencies = Clock & {
   pending: PendingRuns
   background: BackgroundWork
   tellState: () => Promise<void>
-  debug?: Debug
+  debug: Debug
 }
 
 /** Looks at every row whenever one may be due, and sleeps until the next will be. */
@@ -43,7 +43,7 @@ export const createEvaluation = ({
 }: Dependencies) => {
   let isStarted = false
   let timer: Timer | null = null
-  /** What comes from then on is due, however late it is noticed. */
+  /** A time that comes from then on is due, however late it is noticed. */
   let watchingSince: number | null = null
 
   const isMissed = (at: number, time: number) =>
@@ -61,12 +61,12 @@ export const createEvaluation = ({
     known.nextRun = next
     const at = timeOf(next)
     if (at > time) {
-      // One that was due is so no longer, such as after the clock was set back.
+      // The clock may have been set back, and a run that was due is so no longer.
       pending.drop(id)
       return at
     }
     if (!run && isMissed(at, time)) {
-      debug?.('scheduler.missed', { scheduledTaskId: id, missedAt: next.at })
+      debug('scheduler.missed', { scheduledTaskId: id, missedAt: next.at })
       known.nextRun = nextRunAfter(row, time)
       return timeOf(known.nextRun)
     }
@@ -75,7 +75,7 @@ export const createEvaluation = ({
     const newest = newestRun(row, next, time)
     if (newest !== next) {
       const { gate } = due
-      debug?.('scheduler.missed', {
+      debug('scheduler.missed', {
         scheduledTaskId: id,
         missedAt: next.at,
         waitingFor: newest.at,
@@ -86,7 +86,7 @@ export const createEvaluation = ({
     if (!run) {
       const lateMs = time - at
       const late = lateMs > MISS_GRACE_MS && { lateMs }
-      debug?.('scheduler.due', { scheduledTaskId: id, at: newest.at, ...late })
+      debug('scheduler.due', { scheduledTaskId: id, at: newest.at, ...late })
     }
     return attempt(row, due, time)
   }
@@ -96,7 +96,7 @@ export const createEvaluation = ({
       return look(row, time)
     } catch (error) {
       const { message } = summarizeError(error)
-      debug?.('scheduler.error', { scheduledTaskId: row.scheduled_task_id, error: message })
+      debug('scheduler.error', { scheduledTaskId: row.scheduled_task_id, error: message })
       return time + RETRY_MS
     }
   }
@@ -105,7 +105,7 @@ export const createEvaluation = ({
     if (timer !== null) clearTimer(timer)
     timer = null
   }
-  /** Their times have passed, as when the program is closed. */
+  /** Lets their times pass, as when the program is closed. */
   const dropDue = () => {
     for (const id of pending.ids()) if (pending.get(id)?.state === 'due') pending.drop(id)
   }

@@ -5,9 +5,9 @@ const USER_IDLE_THRESHOLD_S = 60
 
 export type Gates = {
   hasWindow: () => boolean
-  /** While a run goes on, and while its card waits. */
+  /** True while a run goes on, and while its card waits. */
   isAgentBusy: () => boolean
-  /** That card waits for credits. */
+  /** True while that card waits for credits. */
   isAwaitingTopUp: () => boolean
   powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState'>
 }

@@ -15,7 +15,7 @@ export type LocalRow = {
   isActive: boolean
   /** Null until it is worked out. */
   nextRun: NextRun | null
-  /** In a row. */
+  /** How many of its last runs have failed, one after another. */
   failures: number
   pausedReason: PausedReason | null
   lastResult: LastResult | null
@@ -55,7 +55,7 @@ export const rowsIn = (content: object) => {
   ])
 }
 
-export const fileOf = (rows: Map<string, LocalRow>) => {
+export const toFile = (rows: Map<string, LocalRow>) => {
   const tableOf = <Value>(read: (row: LocalRow) => Value | null) =>
     Object.fromEntries(
       [...rows].map(([id, row]) => [id, read(row)] as const).filter(([, value]) => value !== null),

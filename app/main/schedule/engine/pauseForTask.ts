@@ -12,7 +12,7 @@ type Dependencies = Pick<Clock, 'now'> & {
   local: ScheduleLocal
   pending: PendingRuns
   background: BackgroundWork
-  debug?: Debug
+  debug: Debug
 }
 export type PauseForTask = ReturnType<typeof createPauseForTask>
 
@@ -32,5 +32,5 @@ export const createPauseForTask =
     })
     if (isMissing) background.start(() => reports.reportTaskMissing(row))
     tray.setState('needs-attention')
-    debug?.(isMissing ? 'scheduler.taskMissing' : 'scheduler.taskRejected', row)
+    debug(isMissing ? 'scheduler.taskMissing' : 'scheduler.taskRejected', row)
   }

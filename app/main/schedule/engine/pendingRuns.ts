@@ -6,21 +6,21 @@ import type { Debug } from '../../state/debugLog'
 import type { IdleWait } from './idleWait'
 
 export const RETRY_MS = 10_000
-/** From telling the page to run a task to the run's first step. */
+/** The page has so long, from being told to run a task, to begin the run. */
 const FIRE_ACK_TIMEOUT_MS = 30_000
 
 /** A row whose time has come, until its run has ended. */
 export type PendingRun = {
   id: string
-  /** "firing" was told to the page, which has not begun yet. */
+  /** In "firing" the page has been told, and has not begun yet. */
   state: 'due' | 'firing' | 'running'
   /** The user asked for it, and can do so again. */
   isManual: boolean
   nonce: string | null
   watchdog: Timer | null
-  /** Its task is being looked up. */
+  /** Whether its task is being looked up. */
   isLookedUp: boolean
-  /** It is left alone until then. */
+  /** Until then it is left alone. */
   retryAt: number
   /** What it waits for. */
   gate: ScheduleGate | null
@@ -28,13 +28,13 @@ export type PendingRun = {
 }
 
 type Dependencies = Clock & {
-  debug?: Debug
+  debug: Debug
   sendFire: (fire: ScheduleFire) => void
   evaluate: () => void
 }
 export type PendingRuns = ReturnType<typeof createPendingRuns>
 
-/** The rows that are due, and what the page was told of them. Of each there is one run at a time. */
+/** The rows that are due, and what the page was told of them. Each has one run at a time. */
 export const createPendingRuns = ({
   debug,
   sendFire,
@@ -48,7 +48,7 @@ export const createPendingRuns = ({
   const endWatch = (run?: PendingRun) => {
     if (run?.watchdog) clearTimer(run.watchdog)
   }
-  /** In the place of any other of the row. */
+  /** The new run takes the place of any other of the row. */
   const add = (id: string, isManual = false) => {
     drop(id)
     const run: PendingRun = {
@@ -70,15 +70,15 @@ export const createPendingRuns = ({
     runs.delete(id)
   }
 
-  /** Tells the page to run the task. It answers with the run's first step, or declines. */
+  /** Tells the page to run the task. It answers by beginning the run, or declines. */
   const fire = (run: PendingRun, { qualifiedName, task_id, project_id }: SavedTask) => {
     const nonce = randomUUID()
     const watchdog = setTimer(() => {
-      debug?.('scheduler.fireTimeout', { scheduledTaskId: run.id, manual: run.isManual })
+      debug('scheduler.fireTimeout', { scheduledTaskId: run.id, manual: run.isManual })
       takeBack(run)
     }, FIRE_ACK_TIMEOUT_MS)
     Object.assign(run, { state: 'firing', nonce, watchdog, gate: null, idleWait: null })
-    debug?.('scheduler.fire', { scheduledTaskId: run.id, nonce, manual: run.isManual })
+    debug('scheduler.fire', { scheduledTaskId: run.id, nonce, manual: run.isManual })
     sendFire({
       scheduledTaskId: run.id,
       fireNonce: nonce,
@@ -108,11 +108,11 @@ export const createPendingRuns = ({
     run.state = 'running'
     return run
   }
-  /** From a page that is busy with another run. */
+  /** Takes the answer of a page that is busy with another run. */
   const fireAck = ({ scheduledTaskId, fireNonce, accepted, reason }: FireDecline) => {
     const run = findFired(scheduledTaskId, fireNonce)
     if (run && accepted === false) {
-      debug?.('scheduler.fireDeclined', { scheduledTaskId, reason })
+      debug('scheduler.fireDeclined', { scheduledTaskId, reason })
       takeBack(run, { retryAt: now() + RETRY_MS, gate: 'agent-busy' })
     }
     return { ok: true } as const

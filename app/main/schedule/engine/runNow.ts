@@ -1,5 +1,6 @@
 import type { ScheduledTask } from '../../../shared/records/schedule'
 import { SITE_NAME } from '../../../shared/releaseChannels'
+import { failed } from '../../account/serviceCall'
 import { NOT_FOUND } from '../velmoSchedules'
 import type { AccountRows } from './accountRows'
 import type { BackgroundWork } from './backgroundWork'
@@ -38,14 +39,12 @@ export const createRunNow = ({
   background,
   tellState,
 }: Dependencies) => {
-  const refused = (error: string) => ({ ok: false, error }) as const
-
   const findRefusal = (id: string) => {
     if (!rows.find(id)) return NOT_FOUND
-    if (!hasWindow()) return refused('No window to run in.')
-    if (isAgentBusy()) return refused('A run is already in progress.')
+    if (!hasWindow()) return failed('No window to run in.')
+    if (isAgentBusy()) return failed('A run is already in progress.')
     const isRunning = (pending.get(id)?.state ?? 'due') !== 'due'
-    return isRunning ? refused('This task is already running.') : null
+    return isRunning ? failed('This task is already running.') : null
   }
 
   return async (scheduledTaskId: string) => {
@@ -63,6 +62,6 @@ export const createRunNow = ({
       await local.write()
     }
     background.start(tellState)
-    return typeof task === 'object' ? ({ ok: true } as const) : refused(REFUSALS[task])
+    return typeof task === 'object' ? ({ ok: true } as const) : failed(REFUSALS[task])
   }
 }

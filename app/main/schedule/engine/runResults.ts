@@ -9,11 +9,11 @@ import type { BackgroundWork } from './backgroundWork'
 import type { PendingRuns } from './pendingRuns'
 import type { ScheduleLocal } from './scheduleLocal'
 
-/** More in a row pause a schedule: it would go on spending credits. */
+/** So many in a row pause a schedule: it would go on spending credits. */
 const MAX_CONSECUTIVE_FAILURES = 3
 
-/** What the agent answered to the step that ran a task, or what that has thrown. */
-export type StepResult = {
+/** What the agent answered to the request that ran a task, or what that has thrown. */
+export type ScheduledRunResult = {
   ok: boolean
   kind?: string
   outcome?: string
@@ -31,7 +31,7 @@ type Dependencies = Pick<Clock, 'now'> & {
   background: BackgroundWork
   evaluate: () => void
   tellState: () => Promise<void>
-  debug?: Debug
+  debug: Debug
 }
 
 /** What the agent tells of the runs that schedules have begun. */
@@ -47,8 +47,8 @@ export const createRunResults = ({
   now = Date.now,
 }: Dependencies) => {
   /**
-   * Answers whether the run may begin. Not when the page was so slow that it was told again: the task would run
-   * twice. Without a nonce the user has continued an earlier run.
+   * Answers whether the run may begin. When the page was so slow that it was told again, it may not: the task would
+   * run twice. Without a nonce the user has continued an earlier run.
    */
   const noteRunStarted = (scheduledTaskId: string, fireNonce?: string) => {
     if (!fireNonce) return true
@@ -60,19 +60,19 @@ export const createRunResults = ({
     // A run that the user asked for takes the place of one whose time had come, and of no later one.
     const wasDue = known.nextRun !== null && timeOf(known.nextRun) <= now()
     if (row && (wasDue || !isManual)) known.nextRun = nextRunAfter(row, now())
-    debug?.('scheduler.runStarted', { scheduledTaskId, manual: isManual })
+    debug('scheduler.runStarted', { scheduledTaskId, manual: isManual })
     background.start(local.write)
     background.start(tellState)
     return true
   }
 
-  const noteRunResult = (scheduledTaskId: string, result: StepResult) => {
+  const noteRunResult = (scheduledTaskId: string, result: ScheduledRunResult) => {
     if (pending.get(scheduledTaskId)?.state !== 'running') return
     pending.drop(scheduledTaskId)
     const known = local.get(scheduledTaskId)
     const ending = { class: classifyRunResult(result), detail: detailOf(result) }
     known.lastResult = { at: new Date(now()).toISOString(), ...ending }
-    debug?.('scheduler.runResult', { scheduledTaskId, ...ending })
+    debug('scheduler.runResult', { scheduledTaskId, ...ending })
 
     if (ending.class === 'success') known.failures = 0
     if (ending.class === 'failure') known.failures += 1
@@ -80,14 +80,14 @@ export const createRunResults = ({
     if (ending.class === 'failure' && failures >= MAX_CONSECUTIVE_FAILURES) {
       known.pausedReason = 'failures'
       tray.setState('needs-attention')
-      debug?.('scheduler.autoPaused', { scheduledTaskId, failures })
+      debug('scheduler.autoPaused', { scheduledTaskId, failures })
     }
     evaluate()
   }
   return { noteRunStarted, noteRunResult }
 }
 
-export const classifyRunResult = (result?: StepResult): LastResult['class'] => {
+export const classifyRunResult = (result?: ScheduledRunResult): LastResult['class'] => {
   if (!result?.ok) return Object(result?.thrown).kind === 'stopped' ? 'neutral' : 'failure'
   const { kind, outcome, handback } = result
   if (handback || isPending(result)) return 'attention'
@@ -95,5 +95,5 @@ export const classifyRunResult = (result?: StepResult): LastResult['class'] => {
   return kind === 'done' || outcome === 'done' ? 'success' : 'failure'
 }
 
-const detailOf = ({ ok, outcome, kind, thrown, error }: StepResult) =>
+const detailOf = ({ ok, outcome, kind, thrown, error }: ScheduledRunResult) =>
   ok ? (outcome ?? kind ?? '') : (Object(thrown).message ?? error ?? 'failed')

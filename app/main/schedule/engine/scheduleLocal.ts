@@ -4,15 +4,15 @@ import { type Debug, summarizeError } from '../../state/debugLog'
 import { readText, writeJsonAtomic } from '../../state/files/jsonFiles'
 import { parseOrKeepCopy } from '../../state/files/keptCopies'
 import type { BackgroundWork } from './backgroundWork'
-import { FIRST_SEEN, fileOf, isUsable, type LocalRow, rowsIn } from './localRow'
+import { FIRST_SEEN, isUsable, type LocalRow, rowsIn, toFile } from './localRow'
 
-/** After a write that failed. */
+/** A write that failed is tried again after this. */
 const WRITE_AGAIN_MS = 60_000
 
 type Dependencies = Pick<Clock, 'setTimer'> & {
   userDataPath: string
   background: BackgroundWork
-  debug?: Debug
+  debug: Debug
 }
 export type ScheduleLocal = ReturnType<typeof createScheduleLocal>
 
@@ -29,7 +29,7 @@ export const createScheduleLocal = ({
   let written = ''
   let willWriteAgain = false
 
-  /** Once: from then on the file is never newer than the memory. */
+  /** Reads the file once: from then on it is never newer than the memory. */
   const read = async () => {
     const text = isRead ? null : await readText(path)
     if (text !== null && !isRead) {
@@ -39,7 +39,7 @@ export const createScheduleLocal = ({
     isRead = true
   }
   const write = async () => {
-    const content = fileOf(rows)
+    const content = toFile(rows)
     const text = JSON.stringify(content)
     // What was not read yet would be lost.
     if (!isRead || text === written) return
@@ -48,7 +48,7 @@ export const createScheduleLocal = ({
       await writeJsonAtomic(path, content)
     } catch (error) {
       written = ''
-      debug?.('scheduler.error', { error: summarizeError(error).message })
+      debug('scheduler.error', { error: summarizeError(error).message })
       if (willWriteAgain) return
       willWriteAgain = true
       setTimer(() => {

@@ -11,10 +11,10 @@ const createFormats = (options: Intl.DateTimeFormatOptions) => {
 const timeFormat = createFormats({ hour: 'numeric', minute: '2-digit' })
 const dateFormat = createFormats({ day: 'numeric', month: 'short', year: 'numeric' })
 
-/** As the clocks of the locale show it, with or without AM and PM. */
+/** The time as the clocks of the locale show it, with or without AM and PM. */
 export const formatTime = (hour: number, minute: number, locale: string) =>
   timeFormat(locale).format(Date.UTC(2000, 0, 1, hour, minute))
 
-/** A date such as "2026-12-31". */
+/** The date is given as "2026-12-31". */
 export const formatDate = (date: string, locale: string) =>
   dateFormat(locale).format(Date.parse(date))

@@ -1,7 +1,7 @@
 import type { ScheduledTask } from '../../../shared/records/schedule'
 import { lastOccurrence, nextOccurrence } from './occurrences'
 
-/** As it is stored, with what it was worked out from. Without a time there is no further run. */
+/** When a row runs next, as ISO text, with the key of the times from which that was worked out. Null for never. */
 export type NextRun = { at: string | null; key: string }
 
 type Timing = Pick<
@@ -9,7 +9,7 @@ type Timing = Pick<
   'scheduled_task_cron' | 'scheduled_task_timezone' | 'scheduled_task_ends_at'
 >
 
-/** Rows with the same one run at the same times. */
+/** Rows with the same key run at the same times. */
 export const rowKey = (row: Timing) =>
   [
     row.scheduled_task_cron,
@@ -26,7 +26,7 @@ const timeAfter = (row: Timing, after: number) => {
   try {
     return nextOccurrence({ ...recurrenceOf(row), after })
   } catch {
-    // Made elsewhere, in a way that nobody here can read: it runs there or nowhere, and stops no other row.
+    // The row was made elsewhere, in a way that nobody here can read. It runs there or nowhere, and stops no other.
     return null
   }
 }
@@ -36,12 +36,12 @@ export const nextRunAfter = (row: Timing, after: number): NextRun => {
   return { at: time === null ? null : new Date(time).toISOString(), key: rowKey(row) }
 }
 
-/** Infinite without one. */
+/** Infinite when there is no further run. */
 export const timeOf = ({ at }: NextRun) => (at === null ? Number.POSITIVE_INFINITY : Date.parse(at))
 
 /**
- * Whether a stored one still holds. After a run it may be the second from now, if the clock was set back a little.
- * One beyond that was stored while the clock was far ahead, and would stop the row for as long.
+ * Whether the next run that was stored still holds. After a run it may be the second from now, if the clock was set
+ * back a little. A later one was stored while the clock was far ahead, and would stop the row for as long.
  */
 export const isCurrent = (known: NextRun, row: Timing, time: number) => {
   if (known.key !== rowKey(row)) return false
@@ -51,7 +51,7 @@ export const isCurrent = (known: NextRun, row: Timing, time: number) => {
   return second === null || timeOf(known) <= second
 }
 
-/** The last of those that have come since the given one, or that one itself. */
+/** The last run whose time has come since the known one, or that one itself. */
 export const newestRun = (row: Timing, known: NextRun, time: number): NextRun => {
   const newest = lastOccurrence({ ...recurrenceOf(row), after: timeOf(known), until: time })
   return newest === null ? known : { ...known, at: new Date(newest).toISOString() }

@@ -1,6 +1,6 @@
 import { EVERY_MINUTES, type SchedulePreset } from '../../../shared/records/schedulePreset'
 
-/** What a preset says, or the sentence for its user when that cannot be. */
+// Each reads something of a preset, or fails with a sentence for the user.
 
 export const parseTime = (time = '') => {
   const [, hour, minute] = /^(\d{1,2}):(\d{2})$/.exec(time.trim()) ?? []
@@ -10,7 +10,7 @@ export const parseTime = (time = '') => {
   }
 }
 
-/** Null when there is none. */
+/** Null for a preset without a date. */
 export const parseDate = (date?: string | null) => {
   const text = date?.trim()
   if (!text) return null

@@ -32,7 +32,7 @@ const daysOf = (preset: SchedulePreset, locale: string) => {
   return `Monthly on the ${dayOfMonth === 'last' ? 'last day' : ordinal(Number(dayOfMonth))}`
 }
 
-/** From Monday to Sunday. */
+/** Names the days, from Monday to Sunday. */
 const weekdayList = (days: number[]) => {
   const names = days.toSorted((a, b) => (a || 7) - (b || 7)).map((day) => WEEKDAY_NAMES[day])
   const last = names.pop()

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { DraftedApiSchema } from '../../../shared/records/connectorDraft'
-import { type AskService, listOf } from './askService'
+import { type AskService, listOf } from '../../account/askService'
 
 /** Reading documentation and drafting from it is a model's work. */
 const DRAFT_TIMEOUT_MS = 5 * 60_000
@@ -31,9 +31,9 @@ type DraftRequest = {
 }
 type ToolList = { tools: object[]; protocol_version: string }
 
-/** The web APIs and MCP servers that projects offer, as the service keeps them. */
-export const createProjectConnections = ({ ask }: { ask: AskService }) => ({
-  /** Of those asked for, the ones that the account may use. */
+/** What the service keeps of the web APIs and MCP servers that projects offer. */
+export const createConnectionDefinitions = ({ ask }: { ask: AskService }) => ({
+  /** Leaves out those that the account may not use. */
   readConnectors: ({ api_ids = [], mcp_server_ids = [] }: Wanted) =>
     ask(DefinitionsSchema, 'POST', '/api/connectors/read', { api_ids, mcp_server_ids }),
 
@@ -41,27 +41,23 @@ export const createProjectConnections = ({ ask }: { ask: AskService }) => ({
     ask(DraftSchema, 'POST', '/api/connectors/draft', request, { timeoutMs: DRAFT_TIMEOUT_MS }),
 
   createProjectApi: (projectId: string, definition: object) =>
-    ask(OneApiSchema, 'POST', `/api/projects/${encodeURIComponent(projectId)}/apis`, definition),
+    ask(OneApiSchema, 'POST', `${routeOfProject(projectId)}/apis`, definition),
 
   createProjectMcp: (projectId: string, definition: object) =>
-    ask(
-      OneMcpSchema,
-      'POST',
-      `/api/projects/${encodeURIComponent(projectId)}/mcp-servers`,
-      definition,
-    ),
+    ask(OneMcpSchema, 'POST', `${routeOfProject(projectId)}/mcp-servers`, definition),
 
   replaceProjectMcpTools: (id: string, list: ToolList) =>
-    ask(OneMcpSchema, 'PUT', `${routeOf('mcp', id)}/tools`, list),
+    ask(OneMcpSchema, 'PUT', `${routeOfConnection('mcp', id)}/tools`, list),
 
-  /** All of it, for those who may edit it. */
+  /** Answers the whole definition, and only to those who may edit it. */
   readProjectConnector: (kind: Kind, id: string) =>
-    ask(ROW_SCHEMAS[kind], 'GET', routeOf(kind, id)),
+    ask(ROW_SCHEMAS[kind], 'GET', routeOfConnection(kind, id)),
 
   updateProjectConnector: (kind: Kind, id: string, changes: object) =>
-    ask(ROW_SCHEMAS[kind], 'PUT', routeOf(kind, id), changes),
+    ask(ROW_SCHEMAS[kind], 'PUT', routeOfConnection(kind, id), changes),
 })
 type Wanted = { api_ids?: string[]; mcp_server_ids?: string[] }
 
-const routeOf = (kind: Kind, id: string) =>
+const routeOfProject = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}`
+const routeOfConnection = (kind: Kind, id: string) =>
   `/api/${kind === 'api' ? 'apis' : 'mcp-servers'}/${encodeURIComponent(id)}`
