@@ -18,8 +18,7 @@ type Dependencies = {
   projects: Pick<AccountProjects, 'clear'>
   schedules: Pick<AccountSchedules, 'clear'>
   onSchedulesChanged: () => void
-  /** Closes those that show the service's site. */
-  closeWindows: () => void
+  closeSiteWindows: () => void
   /** Holds the session of the site. */
   partition: Pick<Partition, 'clearStorageData'>
   debug: Debug
@@ -34,7 +33,7 @@ export const createAccountState = ({
   projects,
   schedules,
   onSchedulesChanged,
-  closeWindows,
+  closeSiteWindows,
   partition,
   debug,
 }: Dependencies) => {
@@ -78,12 +77,12 @@ export const createAccountState = ({
       () => pages.tell(IPC.Events.ProjectsState, { synced: false }),
       () => schedules.clear(),
       () => onSchedulesChanged(),
-      () => closeWindows(),
+      () => closeSiteWindows(),
     ])
   }
 
   return {
-    /** Fails with a sentence for the user when the key or the e-mail cannot be kept. Nothing is then. */
+    /** Fails with a sentence for the user when the key or the e-mail cannot be kept. Then neither is. */
     signIn: async (apiKey: string, user: VelmoUser) => {
       const formerEmail = settings.getNonSecret().velmoAccountEmail
       await settings.setApiKey('velmolink', apiKey)

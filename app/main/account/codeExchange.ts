@@ -93,7 +93,7 @@ export const createCodeExchange = ({
       withdraw(base, api_key)
       return failed(summarizeError(error).message)
     }
-    // An account that is yet to be confirmed gets the page then.
+    // An account whose e-mail is yet to be confirmed gets the page after that.
     if (user.user_email_verified !== false) welcomePage.open(welcome_url, user.user_email)
     startSyncs()
     return { ok: true, user } as const

@@ -92,7 +92,7 @@ test('without a safe place for the key nobody is signed in', async () => {
 test('a sign-in has one window, and ends with it', async () => {
   const { account, service, browser, findWindow } = await startAccount()
   const first = account.signIn({ signUp: true })
-  // At once, and when the window is there.
+  // Another sign-in is refused at once, and when the window is there.
   const second = await account.signIn()
   const window = await findWindow('Sign in to VelmoLink')
   expect([second, await account.signIn()]).toEqual(Array(2).fill({ ok: false, alreadyOpen: true }))

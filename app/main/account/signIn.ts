@@ -38,13 +38,13 @@ export const createSignIn = ({ settings, windows, changes, exchangeCode, debug }
   return ({ signUp = false } = {}) => windows.openOnce('sign-in', () => signIn(signUp))
 }
 
-/** Answers true once the user has signed in, and closes the window then. False when they have closed it. */
+/** Answers true once the user has signed in, and closes the window. False when they have closed it. */
 const endsWithCode = (window: SiteWindow, base: string) =>
   new Promise<boolean>((resolve) => {
     const take = (address: string, cancel = () => {}) => {
       if (!isDesktopDoneUrl(address, base) || window.isDestroyed()) return
       cancel()
-      // Before the window is gone, which otherwise means that the user has given up.
+      // A window that closes first means that the user has given up.
       resolve(true)
       window.destroy()
     }

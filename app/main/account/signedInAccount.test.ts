@@ -187,7 +187,7 @@ test('nothing of another account is left for the one that signs in', async () =>
   const { service, settings, projects, asked, signIn } = await startSignedIn()
   const hasProjects = async () => (await projects.status()).synced
   expect(await hasProjects()).toBe(true)
-  // As when the system no longer lets it be read.
+  // So it reads when the system no longer gives it out.
   await settings.setApiKey('velmolink', '')
   service.disturb('GET /api/projects/full', { status: 500 }, 2)
   await signIn()
@@ -203,7 +203,7 @@ test('whoever signs in again waits for no sync of before', async () => {
   const { isAsked, release } = holdBack(started, 'GET /api/projects/full')
   const late = projects.sync()
   await isAsked()
-  // As when the system no longer lets it be read.
+  // So it reads when the system no longer gives it out.
   await settings.setApiKey('velmolink', '')
   await signIn()
   const [, outcome] = log.findLast(([tag]) => tag === 'velmoProjects.signInSync') ?? []

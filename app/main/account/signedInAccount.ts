@@ -7,7 +7,7 @@ import type { AccountChanges } from './accountChanges'
 import type { AccountState } from './accountState'
 import { type CallApi, failed, NOT_SIGNED_IN, REVOKE_ROUTE } from './serviceCall'
 
-/** The user waits for it, and nobody else can sign in before. */
+/** The user waits for the service meanwhile, and nobody else can sign in. */
 const REVOKE_TIMEOUT_MS = 15_000
 
 const NOBODY = { ok: false, signedIn: false } as const

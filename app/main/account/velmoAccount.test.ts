@@ -21,7 +21,7 @@ function BrowserWindow(options: SiteWindowOptions) {
   windows.push(window)
   return window
 }
-/** With an element in the page of the newest window. */
+/** Does something with an element in the page of the newest window. */
 const act = async (selector: string, action: string) => {
   const { webContents } = windows.at(-1) as SiteWindow
   const element = `document.querySelector(${JSON.stringify(selector)})`

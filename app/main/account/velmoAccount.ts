@@ -86,7 +86,7 @@ export const createVelmoAccountController = ({
     projects,
     schedules,
     onSchedulesChanged,
-    closeWindows: windows.closeAll,
+    closeSiteWindows: windows.closeAll,
     partition,
     debug,
   })

@@ -1,7 +1,7 @@
 import type { OpenPageBehind } from '../shell/openPageBehind'
+import { isWebAddress } from '../shell/webAddress'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
-import { isWebAddress } from './windows/siteAddresses'
 
 type Dependencies = {
   settings: Pick<Settings, 'takeWelcomePage'>

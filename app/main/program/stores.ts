@@ -29,7 +29,10 @@ export const createStores = (platform: Pick<Platform, 'app' | 'safeStorage'>) =>
   const userMemory = createUserMemoryController({ userDataPath, debug })
   const lessons = createLessonsController({ userDataPath, debug })
 
-  /** Whose chats, facts and logins are shown: those of the account, or of whoever uses a key of their own. */
+  /**
+   * Whose chats, facts, logins and connections these are: the account's, or those of whoever uses a key of their own.
+   * Runs call it `memoryOwner`.
+   */
   const conversationOwner = () => {
     const { provider, velmoAccountEmail } = settings.getNonSecret()
     return provider === 'velmolink' ? velmoAccountEmail : ''

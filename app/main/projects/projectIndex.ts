@@ -13,11 +13,11 @@ const PROJECTS_PAGE = `${SITE_NAME}/projects`
 export type KnownSkills = {
   /** The names of those that the model has read already. */
   preloaded?: string[]
-  /** More that may fit, the best first. */
+  /** More skills that may fit, the best first. */
   listed?: SkillSummary[]
 }
 type Index = KnownSkills & {
-  /** The label of the chat's project, where there are others that it comes before. */
+  /** The label of the chat's project, if there are others that it comes before. */
   preferredProject?: string
   taskNames: string[]
   skillCount: number

@@ -1,6 +1,6 @@
 import type { Project, ProjectsCache } from './projectsCache'
 
-/** In the order in which a user looks names up. */
+/** Names are in the order in which a user looks them up. */
 export const compareNames = new Intl.Collator().compare
 export const byName = (a: Pick<Project, 'project_name'>, b: Pick<Project, 'project_name'>) =>
   compareNames(a.project_name, b.project_name)

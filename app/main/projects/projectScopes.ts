@@ -33,7 +33,7 @@ export const skillProjects = (
   ...ownProject(cache, projectId),
   ...usableProjects(cache, platform, projectId).sort(byAccess),
 ]
-/** Own ones first. */
+/** The user's own projects come first. */
 export const byAccess = (a: Project, b: Project) => rankOf(a) - rankOf(b) || byName(a, b)
 const rankOf = ({ access }: Project) => lookUp(ACCESS_RANK, access) ?? 9
 const ACCESS_RANK = { own: 1, shared: 2, public: 3 }

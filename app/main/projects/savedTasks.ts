@@ -18,7 +18,7 @@ export const savedTasks = (cache: ProjectsCache | null, projects: Project[]) => 
   )
 }
 
-/** By their ids, from any project, whatever a chat may use. */
+/** Finds tasks in all projects, whatever a chat may use. */
 export const findTasksById = (cache: ProjectsCache | null, taskIds: ReadonlySet<string | null>) => {
   const isWanted = ({ task_id }: Task) => taskIds.has(task_id)
   const projects = (cache?.projects ?? [])
@@ -45,7 +45,7 @@ export const findTaskInText = (cache: ProjectsCache | null, text: string, scope:
   return { name, instructions, task_id }
 }
 
-/** As words of its own: nobody who wants the latest invoice means the task "Test". */
+/** The name has to stand as words of its own: nobody who wants the latest invoice means the task "Test". */
 const isNamedIn = (text: string, name: string) => {
   const around = text.toLowerCase().split(name.toLowerCase())
   return around

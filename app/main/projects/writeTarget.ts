@@ -32,7 +32,7 @@ export const writeTarget = (
 const oldestFirst = (a: Project, b: Project) =>
   compareNames(a.created_at ?? '', b.created_at ?? '') || compareNames(a.project_id, b.project_id)
 
-/** The one with the plain name, or else with the shortest. */
+/** Finds the starter with the plain name, or else with the shortest. */
 const findStarter = (projects: Project[], email: string) => {
   const plain = starterProjectName(email).toLowerCase()
   const rankOf = ({ project_name }: Project) => (tidy(project_name) === plain ? 0 : 1)

@@ -16,7 +16,7 @@ type Day = {
   why: string
   preset?: typeof daily | typeof hourly
   until: (computer: ScheduledComputer) => Promise<unknown>
-  /** Until the evening of the last day. */
+  /** All runs until the evening of the last day. */
   runs: string[]
 }
 const DAYS: Day[] = [

@@ -161,7 +161,7 @@ test('a sign-out leaves nothing, and the next account waits for no answer of the
 
 test('what an account has saved is not in the list of the next one, however slow the disk is', async () => {
   const { schedules, create, signIn, signOut, cachePath } = await startSchedules()
-  // Whoever reads the file waits for the other end, which can be opened only then.
+  // A read of such a file waits until its other end is opened, which fails before there is one.
   execFileSync('mkfifo', [cachePath])
   const saving = create()
   const disk = await waitUntil('the list is read for the new row', () =>

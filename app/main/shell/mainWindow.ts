@@ -4,6 +4,7 @@ import type { Platform, Shell } from '../platform/platform'
 import type { SiteWindow } from '../platform/siteWindows'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { showMainWindow } from './bringToFront'
+import { isWebAddress } from './webAddress'
 
 type Dependencies = Pick<Platform, 'app' | 'BrowserWindow'> & {
   openExternal: Shell['openExternal']
@@ -74,8 +75,7 @@ export const createMainWindow = ({
     window.webContents.on('did-finish-load', onLoaded)
     window.webContents.on('will-navigate', (event) => event.preventDefault())
     window.webContents.setWindowOpenHandler(({ url }) => {
-      // Anything but a web address could start any program of the computer.
-      if (/^https?:/.test(url)) {
+      if (isWebAddress(url)) {
         openExternal(url).catch((error) => debug('app.linkNotOpened', summarizeError(error)))
       }
       return { action: 'deny' }

@@ -31,7 +31,7 @@ const startService = async () => {
     ...server,
     heard,
     outcomes,
-    /** The status it answers with. */
+    /** Says with which status it answers. */
     answer: (_body: RunBody): number | Promise<number> => 201,
   }
   return service
@@ -59,7 +59,7 @@ export const startRunReports = async () => {
       return diagnostics.answer
     },
   }
-  /** On the same files, or on a copy of them. */
+  /** Starts them on the same files, or on a copy. */
   const launch = (folder = userDataPath) =>
     createRunReports({
       userDataPath: folder,

@@ -158,7 +158,7 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
       wake()
       await scheduler.whenIdle()
     },
-    /** The program ends, and begins anew some time later. */
+    /** Ends the program, and starts it anew some time later. */
     restart: async (afterMs: number) => {
       scheduler.stop()
       clock.sleep(afterMs)

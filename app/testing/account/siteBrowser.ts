@@ -92,7 +92,7 @@ const createWindow = (options: SiteWindowOptions) => {
     /** The addresses that the program has loaded, and what else it did with the window. */
     loaded,
     asked,
-    /** A link that the user follows. */
+    /** The user follows a link. */
     follow: (url: string) => setOut('will-navigate', { url }, ''),
     redirect: (address: string) => setOut('will-redirect', {}, address),
     land: (address: string, status = 200) => {

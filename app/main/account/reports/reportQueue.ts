@@ -12,7 +12,7 @@ const MAX_ATTEMPTS = 20
 
 export type QueuedReport = {
   payload: RunRow
-  /** Sends that came to nothing. */
+  /** How many sends have come to nothing. */
   attempts: number
   queuedAt: string
   lastStatus: number | null

@@ -66,7 +66,7 @@ export const createRunFeedback =
   }
 
 type BodyOf = (feedback: FeedbackRequest, plan: Plan) => object
-/** What the service hears, in its names. Only who asks for a repair sends along what they had asked for. */
+/** What the service hears, in its own names. Only a wish for a repair takes along what the user had asked for. */
 const BODIES: Record<FeedbackRequest['kind'], BodyOf> = {
   up: () => ({ run_thumb_status: 'up' }),
   down: ({ reason, detail }) => ({

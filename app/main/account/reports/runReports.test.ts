@@ -62,7 +62,7 @@ test('nothing is reported while nobody is signed in, nor for a plan from before 
 })
 
 test.each([
-  // To the login page of a hotel, say. Followed, it would look like a success.
+  // The redirect leads to the login page of a hotel, say. Followed, it would look like a success.
   { status: 301, isKept: true },
   { status: 400, isKept: false },
   { status: 401, isKept: true },
@@ -138,7 +138,7 @@ test('a pause that is still on its way is not the last that the service hears of
   await waitUntil('the pause is on its way', () => service.heard.length === 2)
   const reported = reports.reportRun({ plan: planOf('run'), outcome: 'done' })
 
-  // As the next launch would find it if the program were killed now.
+  // The next launch would find this if the program were killed now.
   await waitUntil(
     'the end is kept',
     async () => (await readQueue())?.[0]?.payload.run_outcome === 'done',

@@ -70,7 +70,7 @@ export const createRunReports = ({
     return inOrder(payload.run_id, () => send(report, apiKey))
   }
 
-  /** Skipped while nobody is signed in. */
+  /** Sends nothing while nobody is signed in. */
   const reportRun = async ({ plan, outcome, error, account }: EndedRun) => {
     const { warehouse } = plan
     if (!warehouse) return SKIPPED

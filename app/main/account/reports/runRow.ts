@@ -153,7 +153,7 @@ const filled = (list?: string[]) => (list?.length ? list : null)
 const microdollars = (usd?: number | null) =>
   typeof usd === 'number' ? Math.round(usd * 1_000_000) : null
 
-/** Measured here, since the service dates a row by its arrival. Null when the clock was set back. */
+/** The service dates a row by its arrival, so the time is taken here. Null when the clock was set back. */
 const durationMs = ({ startedAt, reportedAt }: Partial<RunReport>) => {
   const duration = Date.parse(reportedAt ?? '') - Date.parse(startedAt ?? '')
   return duration >= 0 ? duration : null

@@ -20,7 +20,7 @@ const openWindow = async () => {
 test('a page whose session has ended gets a new one, once', async () => {
   const { ann, service, browser, window, address, loseSession, reload } = await openWindow()
   const first = browser.cookies.get('velmo_session')
-  // Before any page has come.
+  // The session is lost before any page has come.
   expect(loseSession()).toBe(false)
   loseSession()
   expect(await reload()).toBe(window.loaded[0])

@@ -1,13 +1,10 @@
-const parse = (address: string) => (URL.canParse(address) ? new URL(address) : null)
-const hasScheme = (address: string, schemes: string[]) =>
-  schemes.includes(parse(address)?.protocol ?? '')
+import { isWebAddress } from '../../shell/webAddress'
 
-/** Any other address could start any program of the computer. */
-export const isWebAddress = (address: string) => hasScheme(address, ['http:', 'https:'])
+const parse = (address: string) => (URL.canParse(address) ? new URL(address) : null)
 
 /** What a page may have opened outside of its window. */
 export const mayOpenOutside = (address: string) =>
-  isWebAddress(address) || hasScheme(address, ['mailto:'])
+  isWebAddress(address) || parse(address)?.protocol === 'mailto:'
 
 type SitePage = {
   base: string

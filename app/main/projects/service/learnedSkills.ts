@@ -77,7 +77,7 @@ export const createLearnedSkills = ({
     return { ok: true as const, skill, project, updated }
   }
 
-  /** The skill whose place one of this name would take. */
+  /** Finds the skill whose place a new one of this name would take. */
   const findLearnedSkill = async (name: string, projectId: string | null) => {
     const wanted = name.trim().toLowerCase()
     const { project_id } = await writeTarget(projectId)

@@ -16,7 +16,7 @@ export const createAccountRows = ({ schedules, local, pending }: Dependencies) =
   let rows: ScheduledTask[] = []
   const find = (id: string) => rows.find(({ scheduled_task_id }) => scheduled_task_id === id)
 
-  /** Whether a run that is due was so by the times that its row still has. */
+  /** Whether a run that is due still has its row, and the row its times. */
   const isStillMeant = (id: string) => {
     const row = find(id)
     const isDue = pending.get(id)?.state === 'due'

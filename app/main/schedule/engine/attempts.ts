@@ -25,7 +25,7 @@ type Dependencies = Pick<Clock, 'now'> & {
   debug: Debug
 }
 
-/** From a row that is due to telling the page to run its task, once nothing speaks against it. */
+/** Tells the page to run the task of a row that is due, once nothing speaks against it. */
 export const createAttempts = ({
   gates,
   syncRows,

@@ -16,7 +16,7 @@ export const createBackgroundWork = ({ debug }: { debug: Debug }) => {
     })().finally(() => underWay.delete(ended))
     underWay.add(ended)
   }
-  /** Answers once there is none, nor any that this has started. */
+  /** Answers once no work is under way, nor any that it has started. */
   const whenIdle = async () => {
     while (underWay.size > 0) await Promise.all(underWay)
   }

@@ -23,7 +23,7 @@ export const findGate = ({
   const held = (gate: ScheduleGate) => ({ gate, idleSeconds: null })
   if (!hasWindow()) return held('window-gone')
   if (isAgentBusy()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
-  // Behind it a run could only ask for the screen to be unlocked.
+  // On a locked screen a run could only ask for it to be unlocked.
   if (powerMonitor.getSystemIdleState(USER_IDLE_THRESHOLD_S) === 'locked') {
     return held('screen-locked')
   }

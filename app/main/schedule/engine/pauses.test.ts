@@ -45,7 +45,7 @@ test('three failures in a row pause a schedule, until its user switches it on ag
   await advance(2 * DAY)
   expect(runs.length).toBe(6)
 
-  // Not for the times that have passed.
+  // It does not run for the times that have passed.
   await scheduler.setActive(id, true)
   await advance(HOUR / 4)
   expect(runs.length).toBe(6)

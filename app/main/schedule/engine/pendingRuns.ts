@@ -6,13 +6,13 @@ import type { Debug } from '../../state/debugLog'
 import type { IdleWait } from './idleWait'
 
 export const RETRY_MS = 10_000
-/** The page has so long, from being told to run a task, to begin the run. */
+/** A page that was told to run a task has to begin the run within this time. */
 const FIRE_ACK_TIMEOUT_MS = 30_000
 
 /** A row whose time has come, until its run has ended. */
 export type PendingRun = {
   id: string
-  /** In "firing" the page has been told, and has not begun yet. */
+  /** While it is "firing", the page has been told, and has not begun yet. */
   state: 'due' | 'firing' | 'running'
   /** The user asked for it, and can do so again. */
   isManual: boolean

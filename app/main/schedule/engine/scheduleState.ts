@@ -63,7 +63,7 @@ export const createScheduleState = ({
 }
 
 const statusOf = (known: LocalRow, run?: PendingRun): ScheduleRow['status'] => {
-  // Also one that the user has started while it was paused.
+  // The user may have started a schedule that is paused.
   if (run && run.state !== 'due') return 'running'
   if (known.pausedReason) return 'paused'
   if (!known.isActive) return 'inactive'

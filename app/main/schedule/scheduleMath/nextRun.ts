@@ -1,7 +1,7 @@
 import type { ScheduledTask } from '../../../shared/records/schedule'
 import { lastOccurrence, nextOccurrence } from './occurrences'
 
-/** When a row runs next, as ISO text, with the key of the times from which that was worked out. Null for never. */
+/** When a row runs next, as ISO text, or null for never. The key says from which times that was worked out. */
 export type NextRun = { at: string | null; key: string }
 
 type Timing = Pick<

@@ -3,7 +3,7 @@ import { readCron } from './cron'
 import { parseCron } from './parseCron'
 import { clockAt, clocksOfDay, DAY_MS } from './zonedTime'
 
-/** Between two days that are 29 February there may be eight years, at a century's end. */
+/** At a century's end 29 February can be eight years away. */
 const LONGEST_WAIT_MS = 8.1 * 366 * DAY_MS
 
 export type Recurrence = {

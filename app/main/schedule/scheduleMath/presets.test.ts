@@ -6,7 +6,7 @@ import { summarize } from './summarize'
 
 type Row = [preset: SchedulePreset, cron: string, summary: string]
 
-/** As the parser gives them. */
+/** The presets are written as the parser gives them. */
 const PRESETS: Row[] = [
   [{ repeat: 'daily', time: '09:00', endsAt: null }, '0 9 * * *', 'Daily at 9:00 AM'],
   [
