@@ -91,9 +91,8 @@ export const createVelmoAccountController = ({
     debug,
   })
   const { balanceUsd } = state
-  const { refreshAccount, noteOutOfCredits, signOut, handleApiAuthFailure } = createSignedInAccount(
-    { settings, callApi, changes, state, debug },
-  )
+  const signedIn = createSignedInAccount({ settings, callApi, changes, state, debug })
+  const { refreshAccount, handleApiAuthFailure } = signedIn
 
   const welcomePage = createWelcomePage({ settings, openPageBehind, debug })
   const startSyncs = createSignInSyncs({
@@ -146,7 +145,7 @@ export const createVelmoAccountController = ({
 
   return {
     signIn,
-    signOut,
+    signOut: signedIn.signOut,
     refreshAccount,
     verifyEmail,
     resendVerification,
@@ -159,7 +158,7 @@ export const createVelmoAccountController = ({
     /** To be called when the service has refused the key. */
     handleApiAuthFailure: () => handleApiAuthFailure(),
     /** To be called when the credits run out: the balance was read before. */
-    noteOutOfCredits,
+    noteOutOfCredits: signedIn.noteOutOfCredits,
     balanceUsd,
   }
 }

@@ -32,7 +32,14 @@ export const startProjects = async () => {
   const logged: unknown[][] = []
   const debug = (...line: unknown[]) => logged.push(line)
   const { callApi } = createServiceCall({ settings, signInsAndOuts, debug })
-  const parts = { callApi, signInsAndOuts, settings, userDataPath, debug }
+  const projects = createVelmoProjectsController({
+    callApi,
+    signInsAndOuts,
+    settings,
+    userDataPath,
+    platform: 'darwin',
+    debug,
+  })
   return {
     ...(await signIn('ada@velmo.test')),
     service,
@@ -41,8 +48,8 @@ export const startProjects = async () => {
     signIn,
     signOut: () => setKey(''),
     /** What other parts of the account need, too. */
-    parts,
-    projects: createVelmoProjectsController({ ...parts, platform: 'darwin' }),
+    parts: { callApi, signInsAndOuts, settings, userDataPath, debug },
+    projects,
     cachePath: join(userDataPath, 'projectsCache.json'),
     logged,
   }
