@@ -1,5 +1,5 @@
 import { FastResizeFilter, ResizeFit, Transformer } from '@napi-rs/image'
-import { viewOf } from '../../main/computerUse/responsesDriver/view'
+import { viewOf } from '../../main/computerUse/drivers/responsesDriver/view'
 import { fitToView } from '../../main/modelAccess/modelView'
 import type { Size } from '../../main/platform/desktop'
 import { COMPACT } from '../../main/platform/linux/nativeImage'

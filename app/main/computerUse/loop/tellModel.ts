@@ -1,5 +1,5 @@
-import { recitationLine } from '../instructions'
-import { EXTRA_CEILING_MS } from '../screenSettle'
+import { EXTRA_CEILING_MS } from '../desk/screenSettle'
+import { recitationLine } from '../drivers/instructions'
 import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'
 import { stuckExit } from './endings/stuckExit'

@@ -1,6 +1,6 @@
 import type { CallModel, ModelRequest } from '../../modelAccess/callModel'
 import type { Point, Rectangle } from '../../platform/desktop'
-import { createRequestGridPass, type GriddedPicture } from '../gridPass'
+import { createRequestGridPass, type GriddedPicture } from './gridPass'
 import {
   type Capture,
   type CloseUp,

@@ -10,7 +10,7 @@ import {
 import type { GridOverlay } from '../../screen/gridOverlay'
 import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
-import type { GriddedPicture } from '../gridPass'
+import type { GriddedPicture } from './gridPass'
 
 // In pixels of the capture, on a display with a scale of 1.
 const COARSE_CELL_PX = DEFAULT_CELL_W

@@ -1,6 +1,6 @@
 import type { ClickSurface } from '../../input/inputAction'
 import { colIndexToLetter, gridDimensions } from '../../screen/cellCoords'
-import type { GriddedPicture } from '../gridPass'
+import type { GriddedPicture } from './gridPass'
 import type { CoarsePicture } from './pictures'
 
 const lines = (...texts: (string | false | null | undefined)[]) => texts.filter(Boolean).join('\n')

@@ -1,4 +1,4 @@
-import type { PendingClick } from '../../fallback/locateClick'
+import type { PendingClick } from '../../fallback/resolveActions/locateClick'
 import type { SeenScreen } from '../../input/inputController'
 import { isDestructiveTarget } from '../../planner/destructiveTarget'
 import type { Point } from '../../platform/desktop'

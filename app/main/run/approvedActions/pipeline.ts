@@ -1,6 +1,6 @@
 import type { DisplayCalibration } from '../../../shared/records/displayCalibration'
 import { isGroundedClick } from '../../fallback/goalActions/goalActions'
-import { createResolveInputActions } from '../../fallback/resolveActions'
+import { createResolveInputActions } from '../../fallback/resolveActions/resolveActions'
 import { movesPointer } from '../../input/calibration'
 import { lowerPrimitives } from '../../input/desktopPrimitives'
 import type { InputAction } from '../../input/inputAction'

@@ -1,4 +1,4 @@
-import { createKeyboardHandOver } from '../../computerUse/keyboardHandOver'
+import { createKeyboardHandOver } from '../../computerUse/desk/keyboardHandOver'
 import type { InputAction } from '../../input/inputAction'
 import type { ActionCtx } from './actionCtx'
 

@@ -3,7 +3,7 @@ import type {
   FunctionCall,
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
-import { isCuaControlTool } from '../../functionTools'
+import { isCuaControlTool } from '../../tools/functionTools'
 import { askForWindow } from '../cards/loginWindow'
 import { askForSignIn } from '../cards/signIn'
 import { askForAction } from '../cards/userAction'

@@ -1,9 +1,9 @@
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import type { Debug } from '../../../state/debugLog'
-import { actionSignature, createOscillationDetector } from '../../oscillation'
 import type { CallNews } from '../model/talk'
 import type { StuckReason } from '../segmentResult'
+import { actionSignature, createOscillationDetector } from './oscillation'
 
 /** Screens in a row that the model's actions have not changed. */
 const STALL_LIMIT = 3

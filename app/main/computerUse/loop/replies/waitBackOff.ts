@@ -1,6 +1,6 @@
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import type { Debug } from '../../../state/debugLog'
-import { DEFAULT_WAIT_MS } from '../../actionMapper'
+import { DEFAULT_WAIT_MS } from './actionMapper'
 
 /** For the first turn in a row that only waits, the second, and so on. */
 const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]

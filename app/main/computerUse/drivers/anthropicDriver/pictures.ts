@@ -1,0 +1,52 @@
+import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
+import { imageBlock } from '../../../modelAccess/interfaces/messagesInterface'
+import {
+  ANTHROPIC_DISPLAY,
+  type Capture,
+  fitToView,
+  type View,
+  viewWithin,
+} from '../../../modelAccess/modelView'
+import type { Rectangle } from '../../../platform/desktop'
+import type { CuaDriverOptions } from '../computerUseDriver'
+
+/** In pixels of the capture. Less than this tells the model nothing. */
+const MIN_ZOOM_SIDE = 8
+
+export type Frame = View & { image: ImageBlockParam }
+
+export type ImageOptions = Pick<CuaDriverOptions, 'resize'> & {
+  crop: (dataUrl: string, rectangle: Rectangle) => string
+}
+
+export const viewOf = (capture: Capture) => viewWithin(ANTHROPIC_DISPLAY, capture)
+
+/** Puts captures into messages. */
+export const createPictures = ({ resize, crop }: ImageOptions) => {
+  const prepImage = (capture: Capture): Frame => {
+    const { imageDataUrl = '' } = capture
+    const view = viewOf(capture)
+    return { ...view, image: blockOf(fitToView(imageDataUrl, view, resize)) }
+  }
+
+  /** A part of the capture from its own pixels, as large as the whole is shown. */
+  const zoomImage = (capture: Capture, rect: Rectangle) => {
+    const { imageDataUrl = '' } = capture
+    const { size, display } = viewOf(capture)
+    const x = clamp(rect.x, 0, size.width - 1)
+    const y = clamp(rect.y, 0, size.height - 1)
+    const width = Math.min(rect.width, size.width - x)
+    const height = Math.min(rect.height, size.height - y)
+    if (Math.min(width, height) < MIN_ZOOM_SIDE) {
+      throw new Error('zoom region is empty or outside the screen')
+    }
+    const factor = Math.min(display.width / width, display.height / height)
+    const region = crop(imageDataUrl, { x, y, width, height })
+    return blockOf(resize(region, { width: width * factor, height: height * factor }))
+  }
+
+  return { prepImage, zoomImage }
+}
+
+const blockOf = (dataUrl: string) => imageBlock(dataUrl, 'Anthropic CU')
+const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))

@@ -1,0 +1,37 @@
+import { defaultModelForProvider } from '../../../../shared/defaultModel'
+import { lookUp } from '../../../../shared/lookUp'
+import { PROVIDER_ADDRESSES } from '../../../../shared/providerAddresses'
+import type { CuaDriverOptions } from '../computerUseDriver'
+
+type Settings = CuaDriverOptions['settingsState']
+
+const LABELS: Readonly<Record<string, string>> = { velmolink: 'VelmoLink', meta: 'Meta' }
+export const providerLabel = ({ provider }: Settings) =>
+  lookUp(LABELS, provider) ?? 'OpenAI Responses'
+
+export const resolveBaseUrl = ({
+  provider,
+  velmoBaseUrl,
+  metaBaseUrl,
+  openaiBaseUrl,
+}: Settings) => {
+  if (provider === 'velmolink') return `${velmoBaseUrl.replace(/\/+$/, '')}/v1`
+  if (provider === 'meta') return metaBaseUrl || PROVIDER_ADDRESSES.metaBaseUrl
+  return openaiBaseUrl || PROVIDER_ADDRESSES.openaiBaseUrl
+}
+
+export const resolveModel = ({
+  provider,
+  computerUseModel,
+  model,
+  cuaLegacyComputerTool,
+}: Settings) => {
+  const defaultModel = defaultModelForProvider(provider)
+  // The hosted service has names of its own for its models.
+  if (provider === 'velmolink') return defaultModel
+  const chosen = computerUseModel || model || defaultModel
+  const isOffered = provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen)
+  return isOffered ? chosen : defaultModel
+}
+
+export const isPreview = (model: string) => /preview/i.test(model)

@@ -1,0 +1,67 @@
+import type { ComputerTool, ComputerUsePreviewTool } from 'openai/resources/responses/responses'
+import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
+import { responsesApiRequest } from '../../../modelAccess/interfaces/responsesTransport'
+import type { View } from '../../../modelAccess/modelView'
+import { emptyUsage } from '../../../modelAccess/pricing'
+import type { Size } from '../../../platform/desktop'
+import { buildCuaControlTools, buildCuaFunctionTools } from '../../tools/functionTools'
+import { type CuaDriverOptions, offeredTools } from '../computerUseDriver'
+import { buildSystemText, osEnvironment } from '../instructions'
+import { isPreview, providerLabel, resolveBaseUrl, resolveModel } from './endpoint'
+import { canonicalMetaAction, createMetaBody } from './meta'
+import type { RequestBody, Turn } from './requestBody'
+import { rescaleAction } from './view'
+
+/** Sends the turns of one conversation, with all that the service wants to be told each time. */
+export const createTurnRequest = (options: CuaDriverOptions) => {
+  const { settingsState, apiKey, postModelRequest, debug, platform, runId } = options
+  const { provider, autonomousMode, cuaLegacyComputerTool } = settingsState
+  const model = resolveModel(settingsState)
+  const endpoint = {
+    baseUrl: resolveBaseUrl(settingsState),
+    apiKey,
+    runId: provider === 'velmolink' ? runId : null,
+    providerLabel: providerLabel(settingsState),
+  }
+  // The service keeps what it made of these, as long as they stay the same to the letter.
+  const instructions = buildSystemText({ ...options, autonomousMode })
+  const functionTools = [...buildCuaFunctionTools(), ...buildCuaControlTools(offeredTools(options))]
+  const computerTool = ({ width, height }: Size): ComputerTool | ComputerUsePreviewTool =>
+    cuaLegacyComputerTool && isPreview(model)
+      ? {
+          type: 'computer_use_preview',
+          display_width: width,
+          display_height: height,
+          environment: osEnvironment(platform),
+        }
+      : { type: 'computer' }
+  const metaBody = provider === 'meta' ? createMetaBody() : null
+  const runUsage = emptyUsage()
+
+  /** The view is that of the picture that the model saw last, and the actions come in pixels of its capture. */
+  const sendTurn = async (turn: Turn, { display, scale }: View): Promise<NormalizedResponse> => {
+    const body: RequestBody = {
+      model,
+      instructions,
+      tools: [computerTool(display), ...functionTools],
+      truncation: 'auto',
+      ...turn,
+    }
+    const reply = await responsesApiRequest({
+      ...endpoint,
+      postModelRequest,
+      debug,
+      runUsage,
+      body: metaBody?.(body) ?? body,
+      display: `${display.width}x${display.height}`,
+    })
+    const { computerCall } = reply
+    if (!computerCall) return reply
+    const actions = computerCall.actions
+      .map((action) => (metaBody ? canonicalMetaAction(action, scale) : action))
+      .map((action) => rescaleAction(action, scale))
+    return { ...reply, computerCall: { ...computerCall, actions } }
+  }
+
+  return { model, usage: () => ({ ...runUsage }), sendTurn }
+}

@@ -1,0 +1,74 @@
+import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
+import type { BrowserWindow } from '../../platform/browserWindows'
+import type { Wanted } from '../aim/aim'
+import type { GroundedClick } from '../goalActions/goalActions'
+import { createPrepareSurface, targetsController } from './prepareSurface'
+import type { SettledWindows } from './settledWindows'
+import {
+  createVisualHoming,
+  type HomingDependencies,
+  type HomingLock,
+  type HomingMiss,
+  type HomingRequest,
+} from './visualHoming'
+
+const AFTER_CLICK_MS = 1500
+
+export type LocateDependencies = HomingDependencies &
+  SettledWindows & {
+    getMainWindow: () => Pick<
+      BrowserWindow,
+      'isDestroyed' | 'isVisible' | 'isMinimized' | 'getBounds'
+    > | null
+  }
+export type ClickContext = Pick<
+  HomingRequest,
+  'conversationId' | 'userGoal' | 'settingsState' | 'apiKey'
+>
+/** A target that was found. What is left is to go there and press. */
+export type PendingClick = Wanted & HomingLock & { clickActions: InputAction[] }
+
+/** Shows and finds what is to be clicked. */
+export const createLocateClick = ({ getMainWindow, ...dependencies }: LocateDependencies) => {
+  const prepareSurface = createPrepareSurface(dependencies)
+  const { runVisualHomingClick } = createVisualHoming(dependencies)
+
+  const ownBounds = () => {
+    const window = getMainWindow()
+    const isSeen = window && !window.isDestroyed() && window.isVisible() && !window.isMinimized()
+    return isSeen ? window.getBounds() : null
+  }
+
+  /** With the right window in front already, none is moved. */
+  return async (
+    click: GroundedClick,
+    { isInFront, ...context }: ClickContext & { isInFront: boolean },
+  ): Promise<PendingClick | HomingMiss> => {
+    const wanted = { ...describeTarget(click), userGoal: context.userGoal }
+    if (!wanted.target) return { ok: false, error: 'aimClick requires a target description.' }
+    const isCovered = isInFront || (await prepareSurface(wanted))
+    const controllerBounds = isCovered || targetsController(wanted) ? null : ownBounds()
+    const found = await runVisualHomingClick({ ...context, ...wanted, controllerBounds })
+    return found.ok ? { ...wanted, ...found, clickActions: clickActionsFromAim(click) } : found
+  }
+}
+
+/** The place that a model names is only a hint. */
+const describeTarget = (click: GroundedClick): Omit<Wanted, 'userGoal'> => {
+  if (click.type === 'aimClick') {
+    const { target, surface = null, surfaceInferred = false } = click
+    return { target, surface, surfaceInferred }
+  }
+  const target = `clickable UI element near capture (${click.x}, ${click.y})`
+  return { target, surface: null, surfaceInferred: false }
+}
+
+/** Where the pointer is by then. */
+const clickActionsFromAim = ({
+  button = 'left',
+  double = false,
+  afterMs = AFTER_CLICK_MS,
+}: GroundedClick): InputAction[] => [
+  { type: 'click', button, double },
+  { type: 'wait', ms: Math.min(afterMs, LONGEST_AFTER_MS) },
+]

@@ -1,0 +1,71 @@
+import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
+import type { FocusResult } from '../../windows/activation'
+import { isGroundedClick } from '../goalActions/goalActions'
+import {
+  type ClickContext,
+  createLocateClick,
+  type LocateDependencies,
+  type PendingClick,
+} from './locateClick'
+import {
+  createSettledWindows,
+  type SettledWindows,
+  type WindowDependencies,
+} from './settledWindows'
+import type { HomingMiss } from './visualHoming'
+
+/** Until the window has drawn itself in front. */
+const AFTER_FOCUS_MS = 500
+
+export type ResolveDependencies = WindowDependencies &
+  Omit<LocateDependencies, keyof SettledWindows>
+type ResolvedBatch =
+  | {
+      ok: true
+      /** To be done first, since what follows may need it. */
+      pendingClick: PendingClick | null
+      /** Left for mouse and keyboard. */
+      actions: InputAction[]
+      /** On what is done already. */
+      notes: string[]
+    }
+  | HomingMiss
+
+/** Does what a batch holds that mouse and keyboard cannot do, and finds what is to be clicked. */
+export const createResolveInputActions = (dependencies: ResolveDependencies) => {
+  const { windowManager, input } = dependencies
+  const windows = createSettledWindows(dependencies)
+  const locateClick = createLocateClick({ ...dependencies, ...windows })
+
+  return async (batch: InputAction[], context: ClickContext): Promise<ResolvedBatch> => {
+    const actions: InputAction[] = []
+    const notes: string[] = []
+    let pendingClick: PendingClick | null = null
+    for (const action of batch) {
+      if (action.type === 'focusWindow') {
+        const { appOrTitle, afterMs = AFTER_FOCUS_MS } = action
+        const focused = await windowManager.focusWindow(appOrTitle)
+        if (!focused.ok) return { ok: false, error: focused.error }
+        notes.push(focusWindowNote(appOrTitle, focused))
+        // The model should see all of it. Without a window, that of another application would come to the front.
+        if (!focused.noWindow) await windows.maximizeForegroundApp()
+        await input.wait(Math.min(afterMs, LONGEST_AFTER_MS))
+      } else if (isGroundedClick(action)) {
+        const located = await locateClick(action, { ...context, isInFront: notes.length > 0 })
+        if (!located.ok) return located
+        pendingClick = located
+      } else actions.push(action)
+    }
+    return { ok: true, pendingClick, actions, notes }
+  }
+}
+
+const focusWindowNote = (
+  appOrTitle: string,
+  { frontmostApp, noWindow }: Extract<FocusResult, { ok: true }>,
+) => {
+  const name = frontmostApp || appOrTitle.trim()
+  return noWindow
+    ? `${name} is in front but none of its windows is on screen - open one from its menu bar or its Dock icon`
+    : `Brought ${name} to the front`
+}
