@@ -62,8 +62,8 @@ test.each([
   },
 ])('a run that waits can be ended: $line', async ({ payload, line, summary }) => {
   const plan = pausedAt(payload)
-  const waits = { id: 'act_0', kind: 'control', label: 'Waiting', status: 'running' } as const
-  plan.steps[0]?.activities.push(waits)
+  const waits = { kind: 'control', label: 'Waiting', status: 'running', isDeed: false } as const
+  plan.steps[0]?.activities.push({ id: 'act_0', ...waits })
   const agent = await startAgent({}, { plan })
   const end = { ok: true, kind: 'message', outcome: 'user_stopped' }
   expect(await agent.step({ declineAutomation: true })).toEqual(end)

@@ -42,7 +42,7 @@ const planCard = { ok: true, kind: 'needsPlanApproval', plan } as const
 const stepOf = (id: string, status: PlanStep['status'], lines: number): PlanStep => ({
   ...{ id, title: `Do ${id}`, intent: '', successCriterion: '', destructive: false, status },
   activities: Array.from({ length: lines }, (_, at) => ({
-    ...{ id: `act_${at}`, kind: 'tool', status: 'done' },
+    ...{ id: `act_${at}`, kind: 'tool', status: 'done', isDeed: false },
     label: `${id} line ${at}`,
   })),
 })

@@ -75,7 +75,7 @@ export const createPlanPanel = ({ panel, plan, isCompact = false }: Dependencies
   }
   /** A light runs round the panel while Velmo works, and one flash tells that it is done. */
   const light = (plan: Plan) => {
-    panel.classList.toggle('running', planStatusInfo(plan).label === 'running')
+    panel.classList.toggle('running', planStatusInfo(plan).isRunning)
     const hasJustFinished = last?.runId === plan.runId && last.status === 'running'
     if (plan.status !== 'done') panel.classList.remove('finished')
     else if (hasJustFinished) panel.classList.add('finished')

@@ -5,13 +5,18 @@ import { isPlanPinned, justDoneSteps, panelView, planStatusInfo, toggledView } f
 
 const waiting = { status: 'awaiting_approval', responseId: null } as const
 
-test.each<{ plan: Pick<Partial<Plan>, 'cua' | 'status'>; label: string }>([
-  { plan: {}, label: 'running' },
+test.each<{ plan: Pick<Partial<Plan>, 'cua' | 'status'>; label: string; isRunning?: boolean }>([
+  { plan: {}, label: 'running', isRunning: true },
   { plan: { cua: { ...waiting, stoppedByUser: true } }, label: 'stopped' },
-  { plan: { cua: { ...waiting, credentialRequest: { service: 'Bank' } } }, label: 'running' },
+  {
+    plan: { cua: { ...waiting, credentialRequest: { service: 'Bank' } } },
+    label: 'running',
+    isRunning: true,
+  },
   { plan: { status: 'blocked' }, label: 'blocked' },
-])('it says "$label"', ({ plan, label }) => {
-  expect(planStatusInfo(examplePlan({ status: 'running', ...plan })).label).toBe(label)
+])('it says "$label", and a light shows: $isRunning', ({ plan, label, isRunning = false }) => {
+  const info = planStatusInfo(examplePlan({ status: 'running', ...plan }))
+  expect(info).toMatchObject({ label, isRunning })
 })
 
 test('only what runs or has run is pinned', () => {

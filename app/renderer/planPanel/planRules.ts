@@ -19,7 +19,9 @@ export const isPlanPinned = (plan: Plan | null): plan is Plan =>
 export const planStatusInfo = ({ status, cua }: Plan) => {
   const isWaiting = status === 'running' && cua?.status === 'awaiting_approval'
   const isStopped = isWaiting && 'stoppedByUser' in cua
-  return isStopped ? { label: 'stopped', tone: 'dim' } : { label: status, tone: TONES[status] }
+  return isStopped
+    ? { label: 'stopped', tone: 'dim', isRunning: false }
+    : { label: status, tone: TONES[status], isRunning: status === 'running' }
 }
 
 export const replanLabel = ({ replans }: Pick<Plan, 'replans'>) =>

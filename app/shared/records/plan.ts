@@ -83,6 +83,10 @@ export type StepActivity = {
   kind: 'reason' | 'tool' | 'control'
   label: string
   status: 'running' | 'done' | 'failed' | 'paused'
+  /** The run must not do or ask for it again, though the screen may not show that it is done. */
+  isDeed: boolean
+  /** The saved skill that the model asked for, by its qualified name. */
+  skill?: string
   detail?: string
   children?: { label: string }[]
   retry?: boolean

@@ -74,7 +74,7 @@ const stepOf = (lineCount: number, newest: string): PlanStep => ({
   ...{ id: 'step_1', title: 'Send it', intent: '', successCriterion: '' },
   ...{ destructive: false, status: 'active' },
   activities: Array.from({ length: lineCount }, (_, at) => ({
-    ...{ id: `act_${at}`, kind: 'tool', status: 'done', detail: 'Mail' },
+    ...{ id: `act_${at}`, kind: 'tool', status: 'done', isDeed: false, detail: 'Mail' },
     label: at === lineCount - 1 ? newest : `Click “Attach ${at}”`,
   })),
 })

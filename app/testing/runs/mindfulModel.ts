@@ -65,9 +65,10 @@ const heardIn = ({ text, image, answers }: ReceivedRequest, asked: Mind['asked']
   return [...seen, ...answered.filter((thing) => !ON_SCREEN.includes(thing)), ...told]
 }
 const ON_SCREEN = ['click', 'type']
+/** A model that begins afresh gets a list of what is done, in whatever words the user was told of it. */
 const TELLING = {
-  api: /Notes\.add_note (answered HTTP 201|→ 201)/,
-  approve: /user (says it is done|confirmed it is done|did it: Approve it)/,
+  api: /Notes\.add_note answered HTTP 201|^- .*Notes\.add_note\b/m,
+  approve: /user (says it is done|confirmed it is done)|^- .*Approve it$/m,
   blue: /use BLUE/,
   mark3: /^3\. .*already marked done/m,
 }

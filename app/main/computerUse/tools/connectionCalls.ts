@@ -82,7 +82,7 @@ export const callConnection = async (
   if (ms !== null) noteProjectConnection(plan.warehouse, conn)
   const noun = conn.kind === 'api' ? 'API' : 'MCP'
   const label = `${noun} · ${conn.name}.${op.id} → ${detailOf(answer)}`
-  addLine({ kind: 'tool', label, status: ok ? 'done' : 'failed' })
+  addLine({ kind: 'tool', label, status: ok ? 'done' : 'failed', isDeed: ok })
   const isPersonal = conn.access === 'personal'
   debug('cua.connectorCall', { kind: conn.kind, op: op.id, ok, status, ms, personal: isPersonal })
   const isAnswered = conn.kind === 'api' ? status !== null : bytes !== undefined

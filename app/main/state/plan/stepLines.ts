@@ -1,6 +1,7 @@
 import type { Plan, PlanStep, StepActivity } from '../../../shared/records/plan'
 
-export type Line = Pick<StepActivity, 'kind' | 'label' | 'status'>
+export type Line = Pick<StepActivity, 'kind' | 'label' | 'status'> &
+  Partial<Pick<StepActivity, 'isDeed' | 'skill'>>
 
 /** The step that the run is at, or the last one when all are done. */
 export const currentStep = ({ steps, currentIndex }: Pick<Plan, 'steps' | 'currentIndex'>) =>
@@ -14,16 +15,17 @@ export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
 }
 
 type Step = Pick<PlanStep, 'activities'>
+type DetailedLine = Line & Pick<StepActivity, 'detail' | 'children'>
 
 /** Notes under a step what happened. */
 export const addActivity = ({ activities }: Step, line: Line) => {
-  const added = { id: `act_${activities.length}`, ...line }
+  const added = { id: `act_${activities.length}`, ...line, isDeed: line.isDeed ?? false }
   activities.push(added)
   return added
 }
 
 /** Adds several lines, marks a tool that is tried again, and answers the step's last line. */
-export const addStepActivities = (step: Step, added: Omit<StepActivity, 'id' | 'retry'>[]) => {
+export const addStepActivities = (step: Step, added: DetailedLine[]) => {
   const { activities } = step
   for (const line of added) {
     const isSameTool = ({ kind, label }: StepActivity) => kind === 'tool' && label === line.label

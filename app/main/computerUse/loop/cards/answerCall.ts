@@ -9,15 +9,16 @@ type Answer = {
   tool: string
   /** For the user. */
   label: string
+  isDeed?: boolean
   status: string
 } & Pick<CallNews, 'output' | 'retold'>
 
 /** What the user did at a card is work of the run. The model will hear of it as the answer to its call. */
 export const answerCall = (
   { talk, progress, addLine, emitStatus }: Drive,
-  { tool, label, status, output, retold = output }: Answer,
+  { tool, label, isDeed, status, output, retold = output }: Answer,
 ) => {
-  addLine({ kind: 'control', label, status: 'done' })
+  addLine({ kind: 'control', label, status: 'done', isDeed })
   progress.didWork = true
   const call = talk.reply()?.functionCalls.find(({ name }) => name === tool)
   talk.tellLater([{ callId: call?.callId ?? '', output, retold }])

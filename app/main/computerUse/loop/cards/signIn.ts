@@ -55,6 +55,7 @@ export const signedIn = (drive: Drive, service: string, userNote?: string) => {
   drive.debug('cua.credentialResumed', { service, withNote: Boolean(userNote) })
   answerCall(drive, {
     tool: 'requestCredential',
+    isDeed: true,
     status: 'Continuing after sign-in…',
     ...(userNote
       ? {

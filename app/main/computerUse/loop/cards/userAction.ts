@@ -36,6 +36,7 @@ export const actionDone = (drive: Drive, action: string, userNote?: string) => {
   const asked = `Earlier in this run you paused and asked the user to: ${action}.`
   answerCall(drive, {
     tool: 'requestUserAction',
+    isDeed: true,
     status: 'Continuing…',
     ...(userNote
       ? {

@@ -1,17 +1,12 @@
-import type { Plan, StepActivity } from '../../../../shared/records/plan'
+import type { Plan } from '../../../../shared/records/plan'
 
-/** How the lines begin that tell of a connection's call, and of what the user did with their own hands. */
-const DEED = /^(API|MCP) · |^You (did it|answered|signed in)\b/
-
-/** What must not happen twice, though the screen may not show it: in the order in which it happened. */
+/** What must not happen again, as a model is told of it, in the order in which it happened. */
 export const deedsOf = ({ steps }: Pick<Plan, 'steps'>) =>
   steps
     .flatMap(({ activities }) => activities)
-    .filter(isDeed)
+    .filter(({ isDeed }) => isDeed)
+    // The lines speak to the user.
     .map(({ label }) => label.replace(/^You /, 'The user '))
-
-const isDeed = ({ kind, status, label }: StepActivity) =>
-  kind !== 'reason' && status === 'done' && DEED.test(label)
 
 export const deedsText = (deeds: string[]) =>
   deeds.length > 0

@@ -183,6 +183,29 @@ test('a model that begins afresh knows which facts were noted', async () => {
   expect(run.requests[0]?.text).toMatch(/re-planned\.\nAlready noted .*: Uses Vim; Likes blue$/m)
 })
 
+test('what happened before counts by what it was, in whatever words the user was told of it', async () => {
+  const line = { kind: 'control', status: 'done', isDeed: false } as const
+  const activities = [
+    { id: 'act_0', ...line, label: 'Done by you: Approve it', isDeed: true },
+    { id: 'act_1', ...line, label: 'You did it: nothing of that kind' },
+    { id: 'act_2', ...line, label: 'Read how to send', skill: 'Home/Send' },
+  ]
+  const skill = { ok: true, name: 'Home/Send', skill_id: 's1', access: 'own' }
+  const run = await startRun([], {
+    plan: {
+      steps: stepsOf('active').map((step) => ({ ...step, activities })),
+      skills: ['Home/Send'],
+      actionsExecuted: 1,
+    },
+    parts: {
+      user: { projectSkills: { readSkills: async () => ({ ok: true, skills: [skill] }) } },
+    } as unknown as RunChanges,
+  })
+  await run.drive()
+  expect(run.requests[0]?.text).toMatch(/Already done earlier .*:\n- Done by you: Approve it\nThe/)
+  expect(run.lines()).toEqual(activities.map(({ label }) => label))
+})
+
 test('a run without a plan that runs, or a model that sees, does not begin', async () => {
   const idle = await startRun([], { plan: { status: 'done' } })
   expect(await idle.drive()).toEqual({ ok: false, error: 'No running plan.' })

@@ -2,7 +2,7 @@ import type { Plan } from '../../../../shared/records/plan'
 import { skillBody } from '../../../projects/skillTexts'
 import type { Run } from '../../../runParts/run'
 import { addActivity, currentStep } from '../../../state/plan/stepLines'
-import { isSkillLoaded, loadedSkillLabel, noteSkill } from '../../tools/loadedSkills'
+import { hasAskedForSkill, noteSkill, skillLine } from '../../tools/loadedSkills'
 import { unlessStopped } from './unlessStopped'
 
 const LOGGED_NAME_CHARS = 80
@@ -38,9 +38,8 @@ export const preloadSkills = async ({ user, models, debug, plan, projectId }: Pa
     skills.push(skill)
     noteSkill(plan, skill.skill_id)
     // Once in a run, however often it goes on after a pause.
-    if (isSkillLoaded(plan, skill.name)) continue
-    const line = { kind: 'tool', label: loadedSkillLabel(skill.name), status: 'done' } as const
-    addActivity(currentStep(plan), line)
+    if (hasAskedForSkill(plan, skill.name)) continue
+    addActivity(currentStep(plan), skillLine(skill.name, 'done'))
   }
   if (skills.length === 0) return { names: [], text: '' }
 
