@@ -31,12 +31,12 @@ export const openSegment = async ({ plan, parts = {}, knowledge }: Options = {})
   const run = exampleRun({ desk: desktop, chats: { storage }, emitStatus, debug }, chat.id)
   const segment = createSegment({
     isCurrent: () => true,
-    projectId: 'project-1',
     plan: { ...examplePlan({ status: 'running', approved: true }), ...plan },
     run: withParts(run, parts),
     knowledge: {
       owner: 'ada@example.com',
       knownFacts: [],
+      projectId: 'project-1',
       projects: buildProjectRegistry(null, { projectId: 'project-1', platform: 'linux' }),
       connections: [],
       mcpSessions: new Map(),

@@ -1,7 +1,7 @@
 import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'
 import { liveNotesText } from './liveNotes'
-import { joinLines, startAfresh } from './model/freshStart'
+import { joinLines } from './model/describeRun'
 import { orAfresh } from './model/orAfresh'
 import { type Look, otherDisplayNote } from './model/view'
 import type { SegmentEnd } from './segmentResult'
@@ -36,7 +36,7 @@ export const carryOn = async (
   const opening = { note: news, replyOnly: isAsked }
   if (talk.canResume()) {
     await orAfresh(drive, { shot, ...opening }, () => talk.resume({ ...shot.picture, ...opening }))
-  } else await startAfresh(drive, shot, opening)
+  } else await talk.begin(shot, opening)
   // The user may have put the keyboard anywhere.
   focus.lastActionWasClick = false
   if (talk.cut()) talk.keepUnheard(userNote ? [...unheard, userNote] : unheard)
@@ -44,7 +44,10 @@ export const carryOn = async (
   return null
 }
 
-const noteOtherDisplay = ({ addLine, debug }: Drive, { otherDisplay }: Look) => {
+const noteOtherDisplay = (
+  { addLine, debug }: Pick<Drive, 'addLine' | 'debug'>,
+  { otherDisplay }: Look,
+) => {
   if (!otherDisplay) return null
   const { displayId, displayCount } = otherDisplay
   debug('cua.displayChanged', { displayId, displayCount })
@@ -54,7 +57,12 @@ const noteOtherDisplay = ({ addLine, debug }: Drive, { otherDisplay }: Look) => 
 }
 
 /** The user reads the answer whatever they did meanwhile. */
-const passOnAnswer = async ({ chat, talk, desk, debug }: Drive) => {
+const passOnAnswer = async ({
+  chat,
+  talk,
+  desk,
+  debug,
+}: Pick<Drive, 'chat' | 'talk' | 'desk' | 'debug'>) => {
   const answer = talk.reply()?.message.trim() ?? ''
   debug('cua.replied', { chars: answer.length })
   if (answer) await chat.postMessage(answer)

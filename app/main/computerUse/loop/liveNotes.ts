@@ -5,15 +5,13 @@ import type { Talk } from './model/talk'
 export type LiveNote = { text: string; mode: 'steer' | 'ask' | 'stop' }
 export type LiveNotes = { isWaiting: () => boolean; take: () => LiveNote[] }
 
+type Parts = Pick<Segment, 'plan' | 'chat' | 'addLine' | 'debug'> & {
+  liveNotes: LiveNotes
+  talk: Pick<Talk, 'keepUnheard'>
+}
+
 /** Puts what the user wrote into the chat, on the panel and into the goal. The model has yet to hear it. */
-export const takeLiveNotes = async ({
-  liveNotes,
-  plan,
-  talk,
-  chat,
-  addLine,
-  debug,
-}: Segment & { liveNotes: LiveNotes; talk: Pick<Talk, 'keepUnheard'> }) => {
+export const takeLiveNotes = async ({ liveNotes, plan, talk, chat, addLine, debug }: Parts) => {
   const notes = liveNotes.take()
   if (notes.length === 0) return
   for (const { text, mode } of notes) {

@@ -12,15 +12,15 @@ export const createTellUser = ({
   addLine,
   debug,
 }: Pick<Segment, 'chat' | 'progress' | 'addLine' | 'debug'>): ToolHandler => {
-  let lastToldTurn = Number.NEGATIVE_INFINITY
+  let lastToldAt = Number.NEGATIVE_INFINITY
 
   return async (call) => {
     const text = textOf(argumentsOf(call).text).slice(0, TELL_USER_MAX_CHARS)
     if (!text) return 'Error: tellUser needs a sentence for the user.'
-    const isSent = progress.turns - lastToldTurn >= TELL_USER_MIN_TURNS
+    const isSent = progress.replies - lastToldAt >= TELL_USER_MIN_TURNS
     debug('cua.tellUser', { chars: text.length, sent: isSent })
     if (!isSent) return TOLD_A_MOMENT_AGO
-    lastToldTurn = progress.turns
+    lastToldAt = progress.replies
     await chat.postMessage(text)
     addLine({ kind: 'control', label: `Told you: ${text}`, status: 'done' })
     return 'Sent to the user. Keep working.'

@@ -4,6 +4,7 @@ import type { CallNews } from '../model/talk'
 /** Until the model's first reply after a card. */
 export const RESUME_ETA_SECONDS = 6
 
+export type AnswerParts = Pick<Drive, 'talk' | 'progress' | 'addLine' | 'emitStatus'>
 type Answer = {
   /** The tool at whose call the run has paused. */
   tool: string
@@ -15,7 +16,7 @@ type Answer = {
 
 /** What the user did at a card is work of the run. The model will hear of it as the answer to its call. */
 export const answerCall = (
-  { talk, progress, addLine, emitStatus }: Drive,
+  { talk, progress, addLine, emitStatus }: AnswerParts,
   { tool, label, isDeed, status, output, retold = output }: Answer,
 ) => {
   addLine({ kind: 'control', label, status: 'done', isDeed })

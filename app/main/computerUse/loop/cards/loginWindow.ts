@@ -2,11 +2,14 @@ import type { CredentialDestination } from '../../../../shared/records/runStage'
 import { describePin } from '../../../state/credentials/credentials'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
-import { answerCall } from './answerCall'
-import { pauseOnCard } from './pause'
+import { type AnswerParts, answerCall } from './answerCall'
+import { type CardParts, pauseOnCard } from './pause'
 
 /** Asks whether a saved login may be typed into the window in front. */
-export const askForWindow = (drive: Drive, wanted: CredentialDestination): Promise<SegmentEnd> => {
+export const askForWindow = (
+  drive: CardParts & Pick<Drive, 'debug'>,
+  wanted: CredentialDestination,
+): Promise<SegmentEnd> => {
   const { name, field, app } = wanted
   const window = describePin(wanted)
   drive.debug('cua.credentialDestinationPending', { field, app })
@@ -20,7 +23,7 @@ export const askForWindow = (drive: Drive, wanted: CredentialDestination): Promi
 
 /** The model clicks the field again, since nobody knows what has the keyboard now. */
 export const windowAllowed = async (
-  drive: Drive,
+  drive: AnswerParts & Pick<Drive, 'user' | 'owner' | 'debug'>,
   { credentialId, name, field, app, title, appWide }: CredentialDestination,
 ) => {
   const pin = { app, title: appWide ? '' : title }

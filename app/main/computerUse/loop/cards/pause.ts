@@ -2,6 +2,9 @@ import type { PausePayload } from '../../../../shared/records/runStage'
 import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 
+/** What it takes to leave a card. */
+export type CardParts = Pick<Drive, 'chat' | 'plan' | 'addLine' | 'emitStatus'>
+
 type Card = {
   payload: PausePayload
   /** On the panel, until the card is answered. */
@@ -14,7 +17,7 @@ type Card = {
 
 /** Leaves a card for the user, at which the run goes on in another segment. */
 export const pauseOnCard = async <Payload extends PausePayload>(
-  { chat, plan, addLine, emitStatus }: Drive,
+  { chat, plan, addLine, emitStatus }: CardParts,
   { payload, label, lineStatus = 'running', record, status }: Card & { payload: Payload },
 ) => {
   plan.cua = { status: 'awaiting_approval', responseId: responseIdOf(plan), ...payload }

@@ -1,11 +1,11 @@
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { RESUME_ETA_SECONDS } from './answerCall'
-import { pauseOnCard } from './pause'
+import { type CardParts, pauseOnCard } from './pause'
 
 /** Lets the user decide whether the run gets another stretch. */
 export const askToContinue = async (
-  drive: Drive,
+  drive: CardParts & Pick<Drive, 'settingsState' | 'debug'>,
   limit: number,
   summary: string,
 ): Promise<SegmentEnd> => {
@@ -23,8 +23,10 @@ export const askToContinue = async (
 }
 
 /** The next stretch begins with another conversation, which has room for as many pictures again. */
-export const continuePastLimit = (drive: Drive, userNote?: string) => {
-  const { plan, addLine, emitStatus, debug } = drive
+export const continuePastLimit = (
+  { plan, addLine, emitStatus, debug }: Pick<Drive, 'plan' | 'addLine' | 'emitStatus' | 'debug'>,
+  userNote?: string,
+) => {
   plan.continuations = (plan.continuations ?? 0) + 1
   const stretch = plan.continuations + 1
   const withNote = userNote ? ` with your note: ${userNote}` : ''

@@ -2,14 +2,17 @@ import type { FunctionCall } from '../../../modelAccess/interfaces/responsesRepl
 import { argumentsOf, textOf } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
-import { answerCall } from './answerCall'
-import { pauseOnCard } from './pause'
+import { type AnswerParts, answerCall } from './answerCall'
+import { type CardParts, pauseOnCard } from './pause'
 
 const MAX_CHOICES = 4
 const CHOICE_MAX_CHARS = 80
 
 /** Asks the user for what only they can do or say. */
-export const askForAction = (drive: Drive, call: FunctionCall): Promise<SegmentEnd> => {
+export const askForAction = (
+  drive: CardParts & Pick<Drive, 'debug'>,
+  call: FunctionCall,
+): Promise<SegmentEnd> => {
   const given = argumentsOf(call)
   const action = textOf(given.action) || 'take over for a moment'
   const choices = userActionChoices(given.choices)
@@ -31,7 +34,11 @@ const userActionChoices = (given: unknown) => {
   return [...new Set(usable)].slice(0, MAX_CHOICES)
 }
 
-export const actionDone = (drive: Drive, action: string, userNote?: string) => {
+export const actionDone = (
+  drive: AnswerParts & Pick<Drive, 'debug'>,
+  action: string,
+  userNote?: string,
+) => {
   drive.debug('cua.userActionResumed', { action, withNote: Boolean(userNote) })
   const asked = `Earlier in this run you paused and asked the user to: ${action}.`
   answerCall(drive, {

@@ -1,11 +1,10 @@
-import { stepRundown } from '../../../state/memory/conversationMemory'
+import { runEntry, stepRundown } from '../../../state/memory/conversationMemory'
 import { blockPlan } from '../../../state/plan/blockPlan'
 import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 import type { SegmentEnd } from '../segmentResult'
 import { giveDesktopBack } from './giveDesktopBack'
 import { askForRecap } from './recap'
-import { recordRunMemory } from './runMemory'
 
 const ASK =
   'This run is ending without completing the plan. For the record (a note for future turns): state briefly what was accomplished, what remains, and what you were missing or waiting on.'
@@ -23,10 +22,8 @@ export const endAsHandback = async (drive: Drive, message: string): Promise<Segm
 
   const recap = await askForRecap(drive, 'handback', ASK)
   const notes = recap || stepRundown(plan)
-  await recordRunMemory(drive, {
-    outcome: 'handback',
-    ...(message ? { summary: message, notes } : { summary: notes }),
-  })
+  const told = message ? { summary: message, notes } : { summary: notes }
+  await chat.remember(runEntry(plan, { outcome: 'handback', ...told }))
   return {
     ok: true,
     kind: 'message',

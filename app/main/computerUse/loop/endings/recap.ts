@@ -6,10 +6,11 @@ import type { Look } from '../model/view'
 import type { StuckReason } from '../segmentResult'
 
 type Ending = 'done' | 'handback' | 'cap_reached' | StuckReason
+type QuietParts = Pick<Drive, 'talk' | 'view' | 'progress' | 'debug'>
 
 /** The model's own words about the run, for its record. Empty when there are none. */
 export const askForRecap = async (
-  drive: Drive,
+  drive: QuietParts & Pick<Drive, 'emitStatus' | 'save'>,
   ending: Ending,
   ask: string,
   shot?: Look | null,
@@ -21,12 +22,16 @@ export const askForRecap = async (
 }
 
 /** The same for a run that is over for the user: nothing shows, and the plan is no longer its own. */
-export const askQuietly = async (drive: Drive, ending: Ending, ask: string, shot?: Look | null) => {
-  const { talk, progress, debug } = drive
+export const askQuietly = async (
+  { talk, view, progress, debug }: QuietParts,
+  ending: Ending,
+  ask: string,
+  shot?: Look | null,
+) => {
   try {
-    const request = await recapRequest(drive, ask, shot)
+    const request = await recapRequest({ talk, view }, ask, shot)
     const answer = request && (await talk.askAside(request))
-    if (answer) progress.turns++
+    if (answer) progress.replies++
     const recap = answer?.message.trim() ?? ''
     debug('cua.recap', { terminal: ending, ok: recap !== '' })
     return recap
@@ -38,7 +43,7 @@ export const askQuietly = async (drive: Drive, ending: Ending, ask: string, shot
 
 /** Asks in place of an answer to what the newest reply wants. Null where the screen cannot be shown. */
 const recapRequest = async (
-  { talk, view }: Drive,
+  { talk, view }: Pick<Drive, 'talk' | 'view'>,
   ask: string,
   shot?: Look | null,
 ): Promise<NextArgs | null> => {

@@ -1,10 +1,9 @@
-import { stepRundown } from '../../../state/memory/conversationMemory'
+import { runEntry, stepRundown } from '../../../state/memory/conversationMemory'
 import { blockPlan } from '../../../state/plan/blockPlan'
 import { askToContinue } from '../cards/stepLimit'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { askForRecap } from './recap'
-import { recordRunMemory } from './runMemory'
 
 /** Replies of the model that one segment handles. */
 export const MAX_TURNS = 40
@@ -27,7 +26,7 @@ export const endAtTurnLimit = async (drive: Drive): Promise<SegmentEnd> => {
 
   blockPlan(plan)
   save()
-  await recordRunMemory(drive, { outcome: 'cap_reached', summary })
+  await chat.remember(runEntry(plan, { outcome: 'cap_reached', summary }))
   await chat.postMessage(
     `I hit my ${MAX_TURNS}-step limit before finishing, so I stopped.\n\n${summary}`,
   )

@@ -2,7 +2,7 @@ import { isConversationLost } from '../../../modelAccess/modelErrors'
 import type { Drive } from '../drive'
 import { captureFailed } from '../endings/captureFailed'
 import type { SegmentEnd } from '../segmentResult'
-import { type Opening, startAfresh } from './freshStart'
+import type { Opening } from './talk'
 import type { Look } from './view'
 
 const LOST_NOTE =
@@ -10,19 +10,20 @@ const LOST_NOTE =
 
 /** Goes on with the conversation, or begins another one where the provider does not take this one any longer. */
 export const orAfresh = async (
-  drive: Drive,
+  drive: Pick<Drive, 'talk' | 'view' | 'chat' | 'plan' | 'save' | 'debug'>,
   { shot, note = LOST_NOTE, replyOnly }: Opening & { shot: Look | null },
   goOn: () => Promise<void>,
 ): Promise<SegmentEnd | null> => {
+  const { talk, view, debug } = drive
   try {
     await goOn()
     return null
   } catch (error) {
     if (!isConversationLost(error)) throw error
-    drive.debug('cua.conversationLost', { status: error.status })
+    debug('cua.conversationLost', { status: error.status })
   }
-  const seen = shot ?? (await drive.view.look())
+  const seen = shot ?? (await view.look())
   if (!seen.ok) return captureFailed(drive, seen.error)
-  await startAfresh(drive, seen, { note, replyOnly })
+  await talk.begin(seen, { note, replyOnly })
   return null
 }

@@ -5,7 +5,7 @@ import type { Progress } from '../../segment/segment'
 
 type Dependencies = {
   plan: Pick<Plan, 'warehouse'>
-  progress: Pick<Progress, 'turns'>
+  progress: Pick<Progress, 'replies'>
   driver: Pick<ComputerUseDriver, 'usage' | 'model'>
   /** The driver has already counted the segment that paused. */
   isCarried: boolean
@@ -19,7 +19,7 @@ export const createRunTotals = ({ plan, progress, driver, isCarried }: Dependenc
 
   const totals = () => ({
     usage: combineUsage(earlierUsage, usageSince(driver.usage(), mark)),
-    turns: earlierTurns + progress.turns,
+    turns: earlierTurns + progress.replies,
   })
   return {
     totals,

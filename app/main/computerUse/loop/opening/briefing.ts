@@ -61,6 +61,7 @@ export const readBriefing = async (
     knowledge: {
       owner,
       knownFacts: knownFacts ?? [],
+      projectId,
       projects,
       connections: connections ?? [],
       mcpSessions: new Map(),

@@ -47,7 +47,10 @@ export const preLaunchApp = async (
 }
 
 /** What the model is told of the launch before its first look. */
-export const notePreLaunch = (segment: Segment, launch: PreLaunch) => {
+export const notePreLaunch = (
+  segment: Pick<Segment, 'plan' | 'focus' | 'addLine' | 'emitStatus' | 'debug'>,
+  launch: PreLaunch,
+) => {
   const { plan, focus, addLine } = segment
   const { app, ok } = launch
   plan.launched = { app, ok, matched: ok && launch.matched }

@@ -11,26 +11,29 @@ export type BatchOutcome = {
   aborted: boolean
 }
 
-type Parts = Pick<Segment, 'chat' | 'plan' | 'focus' | 'addLine' | 'desk' | 'emitStatus' | 'debug'>
+export type BatchParts = Pick<
+  Segment,
+  'chat' | 'plan' | 'focus' | 'addLine' | 'desk' | 'emitStatus' | 'debug'
+>
 type Options = {
-  /** What the user is told of the actions, unless that is a line for each. */
-  describe?: (summaries: string[]) => string[]
+  /** How long a batch waits that does nothing else. The user reads that in one line. */
+  waitMs?: number | null
 }
 
 /** Carries out what a model does with mouse and keyboard, up to the first action that fails. */
 export const runBatch = async (
-  parts: Parts,
+  { chat, plan, focus, addLine, desk, emitStatus, debug }: BatchParts,
   actions: CuaAction[],
-  { describe = (summaries) => summaries }: Options = {},
+  { waitMs = null }: Options = {},
 ): Promise<BatchOutcome> => {
-  const { chat, plan, focus, addLine, desk, emitStatus, debug } = parts
   const { inputActions, summaries, origins, failure: unmapped } = mapCuaBatch(actions)
-  const labels = describe(summaries)
-  const waitMs = inputActions.reduce(
-    (ms, action) => ms + (action.type === 'wait' ? action.ms : 0),
-    0,
-  )
-  emitStatus(labels.join(' · ') || 'Working…', TURN_ETA_SECONDS + Math.round(waitMs / 1000))
+  const labels =
+    waitMs === null
+      ? summaries
+      : [...summaries.filter((_, at) => actions[at]?.type !== 'wait'), `wait ${waitMs}ms`]
+  const waits = inputActions.map((action) => (action.type === 'wait' ? action.ms : 0))
+  const waitSeconds = Math.round(waits.reduce((sum, ms) => sum + ms, 0) / 1000)
+  emitStatus(labels.join(' · ') || 'Working…', TURN_ETA_SECONDS + waitSeconds)
   const lines = labels.map((label) => addLine({ kind: 'tool', label, status: 'done' }))
   if (unmapped) {
     addLine({ kind: 'tool', label: `not executed: ${unmapped.error}`, status: 'failed' })

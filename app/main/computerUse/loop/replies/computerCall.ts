@@ -1,12 +1,14 @@
 import type { ComputerCall, FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import type { Drive } from '../drive'
 import type { Next } from '../tellModel'
-import { runBatch } from './batch'
+import { type BatchParts, runBatch } from './batch'
 import { runInOrder } from './mixedReply'
+
+type Parts = BatchParts & Pick<Drive, 'tools' | 'waitBackOff'>
 
 /** Does what the model wants with mouse and keyboard, and the calls that belong to it. */
 export const runComputerCall = async (
-  drive: Drive,
+  drive: Parts,
   call: ComputerCall,
   calls: FunctionCall[],
 ): Promise<Next> => {
@@ -27,17 +29,12 @@ export const runComputerCall = async (
   }
 }
 
-const runMixed = async (drive: Drive, call: ComputerCall, calls: FunctionCall[]) => {
+const runMixed = async (drive: Parts, call: ComputerCall, calls: FunctionCall[]) => {
   drive.waitBackOff.reset()
   return { ...(await runInOrder(drive, call, calls)), mayStall: true }
 }
 
-const runPlain = async (drive: Drive, call: ComputerCall) => {
+const runPlain = async (drive: Parts, call: ComputerCall) => {
   const { actions, waitMs, mayStall } = drive.waitBackOff.size(call.actions)
-  const inOneLine = (summaries: string[]) => [
-    ...summaries.filter((summary) => !summary.startsWith('wait ')),
-    `wait ${waitMs}ms`,
-  ]
-  const describe = waitMs === null ? undefined : inOneLine
-  return { news: [], outcome: await runBatch(drive, actions, { describe }), mayStall }
+  return { news: [], outcome: await runBatch(drive, actions, { waitMs }), mayStall }
 }

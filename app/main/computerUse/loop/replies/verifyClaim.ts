@@ -9,8 +9,6 @@ import { endAsUnverified } from '../endings/unverified'
 import { humanTurn } from '../humanTurn'
 import type { Next } from '../tellModel'
 
-/** A run has to prove that it is done only where its context says so. */
-const VERIFY_DONE_ENABLED = false
 const MAX_VERDICTS = 2
 /** So that a model that answers each time with another action comes to an end, too. */
 const MAX_ASKS = 4
@@ -21,7 +19,7 @@ const UNCHECKED: Checked = { verified: false, evidence: null }
 
 /** Asks a model that calls the run done to prove it from the screen. If the check itself fails, its word counts. */
 export const verifyClaim = async (drive: Drive): Promise<Checked> => {
-  const { verifyDoneEnabled = VERIFY_DONE_ENABLED, nudges, addLine, debug } = drive
+  const { verifyDoneEnabled, nudges, addLine, debug } = drive
   if (!verifyDoneEnabled) return { verified: null, evidence: null }
   if (nudges.verifyVerdicts >= MAX_VERDICTS || nudges.verifyAsks >= MAX_ASKS) return UNCHECKED
 
@@ -79,7 +77,7 @@ const askForVerdict = async (drive: Drive) => {
     }
     const reply = talk.reply()
     if (talk.cut() || !reply) return 'interrupted'
-    progress.turns++
+    progress.replies++
     if (reply.computerCall || reply.functionCalls.length > 0) {
       debug('cua.verifyContinued', { asks, ...(isRepair && { afterRepair: true }) })
       return 'works on'

@@ -1,38 +1,27 @@
 import type { Plan } from '../../../../shared/records/plan'
-import { goalOf, historyText } from '../../../state/memory/conversationMemory'
-import type { Drive } from '../drive'
+import { goalOf } from '../../../state/memory/conversationMemory'
+import type { StartArgs } from '../../drivers/computerUseDriver'
 import { deedsText } from './deeds'
-import type { Look } from './view'
 
-export type Opening = {
+type Earlier = {
   /** Why the run does not begin here. */
   note?: string
-  replyOnly?: boolean
+  /** What came of the newest calls. */
+  news: string[]
+  /** What was done before them. */
+  deeds: string[]
 }
 
-/** Opens a conversation with a model that knows nothing of the run yet, and tells it all that it must not do again. */
-export const startAfresh = async (
-  { plan, conversation, talk }: Drive,
-  { picture }: Look,
-  { note, replyOnly }: Opening = {},
-) => {
+/** What a model is told that knows nothing of the run yet, with all that it must not do again. */
+export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
   const { goal, steps, amendments, runNotes, handoff } = plan
-  await talk.start({
+  return {
     goal: goalOf(plan),
     plannerGoal: goal,
     steps,
-    history: historyText(conversation),
     amendmentsText: amendmentsBlock(amendments, runNotes),
-    resumeNote: joinLines([
-      handoff,
-      note,
-      ...talk.retoldNews(),
-      deedsText(talk.deedsBeforeNews()),
-      notedFacts(plan),
-    ]),
-    ...picture,
-    replyOnly,
-  })
+    resumeNote: joinLines([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]),
+  } satisfies StartArgs
 }
 
 /** Absent without any, so that a first start says no more than it has to. */
