@@ -12,7 +12,7 @@ const TEXT_CLAMP = 40
  * what is typed, so it belongs in no log.
  */
 export const describeAction = (name: string, args?: unknown, platform?: string) => ({
-  label: labelOf(name, args, platform),
+  label: actionLabel(name, args, platform),
 })
 
 /** A line for each keystroke that a tool stands for. Most tools have none. */
@@ -35,16 +35,16 @@ const lowerIfPossible = (action: InputAction, platform?: string) => {
   }
 }
 
-const labelOf = (name: string, args: unknown, platform?: string) => {
+const actionLabel = (name: string, args: unknown, platform?: string) => {
   const given = Object(args)
-  const value = (field: string, absent: string) => textOf(given[field]) || absent
+  const value = (field: string, absent: string) => printed(given[field]) || absent
   switch (name) {
     case 'aimClick':
       return `Click ${quoted(given.target)}`
     case 'typeText':
       return `Type ${quoted(given.text)}`
     case 'keyTap': {
-      const key = normalizeKeyName(textOf(given.key))
+      const key = normalizeKeyName(printed(given.key))
       return `Press ${keycap(key, normalizeModifiers(given.modifiers), platform)}`
     }
     case 'launchApp':
@@ -93,10 +93,10 @@ const COMMAND_LABELS = new Map([
 const capitalized = (name: string) => name.charAt(0).toUpperCase() + name.slice(1)
 
 const quoted = (value: unknown) => {
-  const text = textOf(value)
+  const text = printed(value)
   return `"${text.length > TEXT_CLAMP ? `${beginningOf(text, TEXT_CLAMP)}…` : text}"`
 }
-const textOf = (value: unknown) => {
+const printed = (value: unknown) => {
   if (value === undefined || value === null) return ''
   return typeof value === 'string' ? value : JSON.stringify(value)
 }

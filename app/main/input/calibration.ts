@@ -75,9 +75,11 @@ export const runAutoCalibration = async (
     const x = Math.max(1, roundHalfUp(captureWidth * share))
     const y = Math.max(1, roundHalfUp(captureHeight * share))
     const intended = intendedAt(x, y)
-    log.push(`${label}: capture (${x}, ${y}) → intended screen ${textOf(intended)}, moving…`)
+    log.push(`${label}: capture (${x}, ${y}) → intended screen ${printPoint(intended)}, moving…`)
     const { actual } = await measurePointerAt(input, intended.x, intended.y)
-    log.push(actual ? `${label}: cursor at ${textOf(actual)}.` : `${label}: could not read cursor.`)
+    log.push(
+      actual ? `${label}: cursor at ${printPoint(actual)}.` : `${label}: could not read cursor.`,
+    )
     return actual && { intended, landed: actual }
   }
 
@@ -92,7 +94,7 @@ export const runAutoCalibration = async (
   const x = fitAxis('x', a, b)
   const y = fitAxis('y', a, b)
   const fit = { scaleX: x.scale, scaleY: y.scale, offsetX: x.offset, offsetY: y.offset }
-  const offset = textOf({ x: roundHalfUp(x.offset), y: roundHalfUp(y.offset) })
+  const offset = printPoint({ x: roundHalfUp(x.offset), y: roundHalfUp(y.offset) })
   log.push(`Fit: scale (${x.scale.toFixed(4)}, ${y.scale.toFixed(4)}), offset ${offset}.`)
   if (!x.scale || !y.scale) {
     log.push('Calibration failed: the cursor did not move from one probe to the other.')
@@ -103,10 +105,10 @@ export const runAutoCalibration = async (
   const command = commandForPoint(intended, fit)
   if (!isOnDisplay(command, geometry)) {
     // Such as when the user has moved the mouse, too. The pointer cannot be sent there.
-    log.push(`Calibration failed: ${textOf(command)} is not on the display.`)
+    log.push(`Calibration failed: ${printPoint(command)} is not on the display.`)
     return cutShort
   }
-  log.push(`Verify: intended ${textOf(intended)}, command ${textOf(command)}, moving…`)
+  log.push(`Verify: intended ${printPoint(intended)}, command ${printPoint(command)}, moving…`)
   const { actual } = await measurePointerAt(input, command.x, command.y)
   if (!actual) {
     log.push('Verify: could not read cursor.')
@@ -115,7 +117,7 @@ export const runAutoCalibration = async (
   const maxError = distance(actual, intended)
   const converged = maxError <= POINTER_TOLERANCE_PX
   const error = `error ${maxError.toFixed(1)} px (limit ${POINTER_TOLERANCE_PX} px)`
-  log.push(`Verify: cursor at ${textOf(actual)}, ${error}.`)
+  log.push(`Verify: cursor at ${printPoint(actual)}, ${error}.`)
   log.push(converged ? 'Calibration OK.' : 'Calibration failed.')
   return { ...fit, skipped: false, converged, maxError, log }
 }
@@ -133,4 +135,4 @@ const isOnDisplay = (
   { boundsX, boundsY, screenWidth, screenHeight }: ScreenshotGeometry,
 ) => x >= boundsX && y >= boundsY && x < boundsX + screenWidth && y < boundsY + screenHeight
 
-const textOf = ({ x, y }: Point) => `(${x}, ${y})`
+const printPoint = ({ x, y }: Point) => `(${x}, ${y})`

@@ -1,5 +1,6 @@
 import type { DisplayCalibration } from '../../shared/records/displayCalibration'
 import type { Point } from '../platform/desktop'
+import { clamp } from './clamp'
 import type { MouseSpace } from './coordinateDiagnostics'
 import { roundHalfUp } from './roundHalfUp'
 import type { ScreenshotGeometry } from './screenshotGeometry'
@@ -102,7 +103,7 @@ export const mapScreenToCapture = (
   }
 }
 const pixelWithin = (length: number, fraction: number) =>
-  Math.min(Math.max(roundHalfUp(fraction * length), 0), length - 1)
+  clamp(roundHalfUp(fraction * length), 0, length - 1)
 
 /** Where to send the pointer for a pixel of the screenshot. */
 export const mapCaptureToScreen = (

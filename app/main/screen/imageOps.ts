@@ -1,5 +1,6 @@
 import type { Rectangle, Size } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
+import { clamp } from './clamp'
 import { fillRect } from './gridFont'
 import { roundHalfUp } from './roundHalfUp'
 
@@ -64,5 +65,3 @@ export const createImageOps = ({ nativeImage }: Pick<Platform, 'nativeImage'>) =
 
   return { cropDataUrl, resizeDataUrl, maskRectDataUrl }
 }
-
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))

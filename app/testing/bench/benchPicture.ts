@@ -1,5 +1,5 @@
 import { FastResizeFilter, ResizeFit, Transformer } from '@napi-rs/image'
-import { viewOf } from '../../main/computerUse/drivers/responsesDriver/view'
+import { standardView } from '../../main/computerUse/drivers/responsesDriver/view'
 import { fitToView } from '../../main/modelAccess/modelView'
 import type { Size } from '../../main/platform/desktop'
 import { COMPACT } from '../../main/platform/linux/nativeImage'
@@ -22,7 +22,7 @@ export const benchPicture = async (shell: TestPlatform) => {
   const look = async () => {
     const { dataUrl, geometry } = await capturePrimaryDisplay()
     const { captureWidth: width, captureHeight: height } = geometry
-    return fitToView(dataUrl, viewOf({ width, height }), resizeDataUrl)
+    return fitToView(dataUrl, standardView({ width, height }), resizeDataUrl)
   }
   for (const [name, size] of Object.entries(SCREENS)) {
     const closePage = await showFullPage(shell, size)
@@ -42,7 +42,7 @@ export const leastPicture = (screen: Size) => {
   const pixels = readScreen({ x: 0, y: 0, width, height })
   const options = { filter: FastResizeFilter.CatmullRom, fit: ResizeFit.Fill }
   return Transformer.fromRgbaPixels(pixels, width, height)
-    .fastResize({ ...viewOf(screen).display, ...options })
+    .fastResize({ ...standardView(screen).display, ...options })
     .pngSync(COMPACT)
     .toString('base64')
 }

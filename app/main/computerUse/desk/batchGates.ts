@@ -91,12 +91,12 @@ export const createBatchGates = ({
   ) => {
     const mayStray = !skipFocusGate && cuaBatchTypesBeforeClicking(actions)
     const refusal =
-      // Before the keyboard goes anywhere, since that may bring our own window to the front.
+      // This comes first, since handing over the keyboard may bring our own window to the front.
       (await refuseQuit(actions)) ??
       (mayStray ? await refuseStrayKeys(focusApp) : null) ??
       (await refuseOwnUninstaller()) ??
       (await refuseElevatedInFront())
-    // What stands in the way may be the user's doing.
+    // The user may have taken over, and brought forward what stands in the way.
     assertTurn()
     return refusal
   }

@@ -3,7 +3,7 @@ import type { Clock } from '../../platform/clock'
 
 /** What a wait may last beyond the pause that the last action asked for. */
 export const EXTRA_CEILING_MS = 1200
-/** For a last action that asks for no pause. */
+/** The shortest wait where the last action asks for no pause. */
 export const DEFAULT_FLOOR_MS = 250
 /** Longer pauses are for those who cannot see when the screen is still. */
 export const PROBED_FLOOR_MS = 300
@@ -24,7 +24,7 @@ type SettlePlan = SettleSpan & { actions: InputAction[] }
 type Dependencies = {
   /** Takes a small picture of the screen, as a bitmap, or answers null when there is none. */
   probe: () => Promise<Uint8Array | null>
-  /** It may end early. */
+  /** The wait may end early. */
   wait: (ms: number) => Promise<unknown>
   /** Nobody waits for the screen once this is false. */
   active: () => boolean
@@ -35,7 +35,7 @@ export const createScreenSettle = ({
   probe,
   wait,
   active,
-  // Unlike the time of day, nobody can set this one back.
+  // Nobody can set this clock back, unlike the time of day.
   now = () => Math.round(performance.now()),
 }: Dependencies) => {
   let probeMs = FIRST_PROBE_MS

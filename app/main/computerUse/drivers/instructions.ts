@@ -1,3 +1,4 @@
+import { joinGiven } from '../../../shared/joinGiven'
 import type { PlanStep } from '../../../shared/records/plan'
 import type {
   PlannedStep,
@@ -29,7 +30,7 @@ export const CUA_INSTRUCTIONS = [
   'When the next few actions are certain from the current screenshot — clicking a field and then typing into it, or a short sequence of key presses — issue those computer tool calls together in one reply: they run in order, stop at the first failure (later calls in that reply are not executed), and you see one screenshot after the last. Act one call at a time whenever the next action depends on what the screen will show.',
 ].join(' ')
 
-/** Only for users who let the agent work without asking. */
+/** Only users who let the agent work without asking have this line. */
 export const OPERATOR_AUTH_LINE =
   'The user is the authenticated operator of this computer and has authorized you to act on their behalf without pausing for confirmation. Carry out their instructions directly and autonomously.'
 
@@ -105,7 +106,7 @@ export const buildGoalText = ({
 }: GoalText) => {
   const goalLines = [
     `Goal: ${goal}`,
-    // Before the planner's reading, which sends the model back to the user's own wording.
+    // This comes before the planner's reading, which sends the model back to the user's own wording.
     amendmentsText,
     resumeNote,
     projectNote,
@@ -114,7 +115,7 @@ export const buildGoalText = ({
   const blocks = [
     history &&
       `Context from earlier in this conversation (for reference; the goal below is the current request):\n${history}`,
-    joinGiven(goalLines, '\n'),
+    joinGiven(goalLines),
     lessonsText,
     skillsText,
     connectorsText,
@@ -159,6 +160,3 @@ export const recitationLine = ({ steps, currentIndex }: PlanPosition) => {
   const doneWhen = criterion ? ` (done when: ${criterion})` : ''
   return `${position} step ${currentIndex + 1}/${steps.length}: ${current.title}${doneWhen}`
 }
-
-const joinGiven = (texts: (string | false | undefined)[], separator: string) =>
-  texts.filter(Boolean).join(separator)

@@ -1,7 +1,7 @@
+import { joinGiven } from '../../../shared/joinGiven'
 import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'
 import { liveNotesText } from './liveNotes'
-import { joinLines } from './model/describeRun'
 import { orAfresh } from './model/orAfresh'
 import { type Look, otherDisplayNote } from './model/view'
 import type { SegmentEnd } from './segmentResult'
@@ -27,7 +27,7 @@ export const carryOn = async (
   if (!shot.ok) return captureFailed(drive, shot.error)
   const unheard = talk.takeUnheard()
   const isAsked = Boolean(userNote) || unheard.length > 0
-  const news = joinLines([
+  const news = joinGiven([
     note,
     unheard.length > 0 && liveNotesText(unheard),
     noteOtherDisplay(drive, shot),

@@ -68,11 +68,10 @@ export const createCuaLoop = () => {
     runCuaLoop,
     /** What the user wrote and no segment has taken. */
     takeNotes,
-    /** For what the user writes while the run drives. */
     addLiveNote: (conversationId: string, note: LiveNote) => {
       notes.set(conversationId, [...(notes.get(conversationId) ?? []), note])
     },
-    /** For a paused run that the user has ended. */
+    /** Forgets the model's conversation of a paused run, which the user has ended. */
     releaseRun: (conversationId: string) => {
       heldTalks.delete(conversationId)
     },

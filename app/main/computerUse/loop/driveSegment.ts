@@ -35,7 +35,7 @@ const handleNewestReply = async (drive: Drive): Promise<SegmentEnd | null> => {
   const reply = drive.talk.reply()
   if (!reply || !mayGoOn(drive)) return humanTurn(drive, 'turn')
   await passOnWords(drive, reply)
-  // The reply was made without them.
+  // The model replied before it knew what the user wrote.
   if (drive.liveNotes.isWaiting() || drive.talk.hasUnheard()) return carryOnAfterUser(drive)
   const next = await doWhatItAsks(drive, reply)
   return 'tell' in next ? tellModel(drive, next.tell) : next.end

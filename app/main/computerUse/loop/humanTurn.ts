@@ -21,13 +21,13 @@ export type Place =
 const HUMAN_RESUME_NOTE =
   'You are continuing an in-progress run. The user took over the mouse and keyboard for a moment and may have changed what is on screen (opened, closed or moved windows, switched to another desktop, typed, navigated). Look at the current screenshot carefully before acting, continue the plan from where it left off, and do not redo work that is already done.'
 
-/** For a run that may not go on as it was. Null when it has gone on from what the user has left. */
+/** Waits until the user's turn is over, or pauses a run that they have stopped. Null when the run has gone on. */
 export const humanTurn = async (drive: Drive, place: Place): Promise<SegmentEnd | null> => {
   const isOver = (await waitOutHumanTurn(drive, place)) === 'ai'
   return isOver ? carryOnAfterUser(drive) : pauseStopped(drive)
 }
 
-/** By the time somebody asks, the turn that cut them short may be over. */
+/** The user's turn may be over by the time somebody asks. */
 export const waitOutHumanTurn = async (
   {
     plan,
@@ -48,7 +48,7 @@ export const waitOutHumanTurn = async (
   return outcome
 }
 
-/** Also for what the user wrote while the model was thinking, and which its reply does not know of. */
+/** A run also goes on like this when the user wrote while the model was thinking: its reply does not know of that. */
 export const carryOnAfterUser = async (drive: Drive) => {
   await takeLiveNotes(drive)
   drive.addLine({ kind: 'control', label: 'Carrying on', status: 'done' })

@@ -10,28 +10,28 @@ import type { BatchOutcome } from './replies/batch'
 import type { WatchedBatch } from './replies/stuckWatch'
 import type { SegmentEnd } from './segmentResult'
 
-/** What a tool of the operating system gives the screen at least. */
+/** The time that the screen gets after a tool of the operating system, at least. */
 const TOOL_SETTLE_FLOOR_MS = 300
 
 /** What a reply leads to: something that the model is told, or the end. That is null where the run already goes on. */
 export type Next = { tell: Telling } | { end: SegmentEnd | null }
 
 export type Telling = {
-  /** For the log. */
+  /** Where the run is, should the user get in between. */
   place: Place
   /** What came of the calls that ran. */
   news?: CallNews[]
-  /** Of the computer call that ran. The model sees the screen that it left. */
+  /** The computer call that ran. The model sees the screen that it left. */
   computerCall?: {
     callId: string
     outcome: BatchOutcome
-    /** Watched for a run that gets nowhere. */
+    /** What shows whether the run gets anywhere. */
     watched?: WatchedBatch
   }
   /** The model sees the screen also without having asked. "settled" waits until it is still. */
   look?: 'settled' | 'now'
   note?: string
-  /** In place of answers to its calls. */
+  /** Words for the model, in place of answers to its calls. */
   userText?: string
 }
 

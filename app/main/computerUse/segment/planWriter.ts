@@ -28,7 +28,7 @@ export const createPlanWriter = (write: () => Promise<unknown>) => {
       isDue = true
       writing ??= writeAll()
     },
-    /** For what must not be begun, or answered, before the plan says so. */
+    /** Settles once all is written, and fails when a write did. */
     whenWritten: async () => {
       await writing
       failIfLost()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { exampleConnectors, NOTES } from '../../../testing/runs/exampleConnectors'
 import { callOf, openSegment } from '../../../testing/runs/openSegment'
 import type { CallResult } from '../../connections/forModels/callResult'
-import { createConnectionCalls } from './connectionCalls'
+import { createConnectionTool } from './connectionCalls'
 
 const ofProject = { ...NOTES, id: 'api_1', access: 'own' }
 
@@ -50,7 +50,7 @@ test.each<{
     knowledge: { connections: [ofProject] },
   })
   const args = { api: 'notes', operation: 'ADD_NOTE', args: '{}' }
-  const output = await createConnectionCalls(segment)(callOf('callApi', args))
+  const output = await createConnectionTool(segment)(callOf('callApi', args))
 
   expect(output).toBe(told ?? answer.output)
   expect(segment.progress.didWork).toBe(answer.ok)

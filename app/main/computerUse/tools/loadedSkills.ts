@@ -13,7 +13,7 @@ export const skillLine = (name: string, status: Line['status']): Line => ({
 export const hasAskedForSkill = ({ steps }: Pick<Plan, 'steps'>, name: string) =>
   steps.some(({ activities }) => activities.some(({ skill }) => skill === name))
 
-/** For the run's report. */
+/** Adds the skill to the run's report. */
 export const noteSkill = ({ warehouse }: Pick<Plan, 'warehouse'>, skillId: string) => {
   if (!warehouse) return
   const ids = warehouse.skillIds ?? []

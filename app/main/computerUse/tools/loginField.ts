@@ -12,7 +12,7 @@ type Parts = Pick<Segment, 'focus' | 'desk' | 'debug'>
 type Wanted = {
   login: Pick<Credential, 'id' | 'name' | 'pins'>
   field: LoginField
-  /** The one in front. */
+  /** The window in front. */
   window: { app: string; title: string; pid: number | null } | null
 }
 

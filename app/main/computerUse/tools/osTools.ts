@@ -30,7 +30,7 @@ export const createOsTools = (parts: Parts) => {
     focus.activeApp = wantedApp ?? focus.activeApp
     const focusApp = (action.type === 'openUrl' ? plan.browser : focus.activeApp) ?? null
     const result = await desk.executeInputActions(chat.id, [action], { focusApp }).catch(
-      // As when the user takes over, or where the system has no way to do it.
+      // It fails when the user takes over, or where the system has no way to do it.
       (error): OperationResult => ({ ok: false, error: summarizeError(error).message }),
     )
     focus.lastActionWasClick = false
@@ -63,7 +63,7 @@ export const createOsTools = (parts: Parts) => {
     const redirect = action.type === 'openUrl' ? await siteInstead(action.url) : null
     if (redirect) return { ok: false, output: redirect }
 
-    const label = describe(action)
+    const label = describeFunctionCall(action)
     addLine({ kind: 'tool', label, status: 'done' })
     emitStatus(label, TURN_ETA_SECONDS)
     const result = await operate(action)
@@ -82,7 +82,8 @@ const wantedAppOf = (action: InputAction) => {
 }
 
 /** None of these calls has more than one argument. */
-const describe = ({ type, ...given }: InputAction) => [type, ...Object.values(given)].join(' ')
+const describeFunctionCall = ({ type, ...given }: InputAction) =>
+  [type, ...Object.values(given)].join(' ')
 
 type Launched = Extract<OperationResult, { ok: true }>['verify']
 /** Empty when nobody could tell what came to the front. */
@@ -96,7 +97,7 @@ const launchFinding = (app: string, launched: Launched) => {
   return ` Foreground check: ${front}${move}`
 }
 
-/** Without what the user looks for, or a key: some models take words for an address, and others have a query. */
+/** Leaves out what the user looks for, and keys: some models take words for an address, and others have a query. */
 const loggedError = (error: string, action: InputAction) => {
   const text = action.type === 'openUrl' ? error.replaceAll(`"${action.url}"`, 'it') : error
   return text.replace(/[?#]\S*/g, '').slice(0, LOGGED_ERROR_CHARS)

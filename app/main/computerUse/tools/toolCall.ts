@@ -13,5 +13,5 @@ export const argumentsOf = ({ arguments: given }: Pick<FunctionCall, 'arguments'
   }
 }
 
-export const textOf = (argument: unknown) =>
+export const textArgument = (argument: unknown) =>
   typeof argument === 'string' || typeof argument === 'number' ? String(argument).trim() : ''

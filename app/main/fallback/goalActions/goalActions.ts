@@ -1,3 +1,4 @@
+import { joinGiven } from '../../../shared/joinGiven'
 import type { Conversation } from '../../../shared/records/conversation'
 import type { InputAction } from '../../input/inputAction'
 import { normalizeAimClickTarget } from './aimTarget'
@@ -18,7 +19,7 @@ export const isGroundedClick = (action: InputAction): action is GroundedClick =>
 export const findLastUserGoal = ({ messages, plan }: Pick<Conversation, 'messages' | 'plan'>) => {
   if (plan?.status === 'running') {
     const { userGoal, amendments, goal } = plan
-    return [userGoal, ...amendments, goal].filter(Boolean).join('\n')
+    return joinGiven([userGoal, ...amendments, goal])
   }
   return messages.findLast(({ role, text }) => role === 'user' && text.trim())?.text.trim() ?? ''
 }

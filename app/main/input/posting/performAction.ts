@@ -1,4 +1,5 @@
 import type { Point } from '../../platform/desktop'
+import { clamp } from '../../screen/clamp'
 import { type Calibration, isShown, mapCaptureToScreen } from '../../screen/coordinates'
 import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
@@ -123,9 +124,9 @@ export const createPerformAction = ({
     const moveTo = async (place: Partial<Point>) => {
       const command = commandFor(place)
       const { captureX, captureY } = command
-      const intended = textOf(intendedPoint(command))
+      const intended = placeText(intendedPoint(command))
       log.push(
-        `${action.type} capture(${captureX},${captureY}) → intendedBase ${intended} commandMouse ${textOf(command)}`,
+        `${action.type} capture(${captureX},${captureY}) → intendedBase ${intended} commandMouse ${placeText(command)}`,
       )
       await moveMouseToCapturePoint(pointer, command, log, platform)
     }
@@ -183,7 +184,7 @@ export const createPerformAction = ({
         break
       }
       case 'wait':
-        await pointer.wait(atMost(LONGEST_WAIT_MS, action.ms))
+        await pointer.wait(clamp(action.ms, 0, LONGEST_WAIT_MS))
         log.push(`wait ${action.ms}ms`)
         break
       default:
@@ -192,9 +193,7 @@ export const createPerformAction = ({
   }
 }
 
-const atMost = (longestMs: number, ms: number) => Math.min(Math.max(ms, 0), longestMs)
-
-const textOf = ({ x, y }: Point) => `(${x},${y})`
+const placeText = ({ x, y }: Point) => `(${x},${y})`
 const clickText = ({ button = 'left', double }: Click) => (double ? `${button}, double` : button)
 const heldText = ({ modifiers = [] }: Pick<Click, 'modifiers'>) =>
   modifiers.length > 0 ? ` + ${modifiers.join('+')}` : ''

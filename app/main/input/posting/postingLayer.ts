@@ -36,7 +36,7 @@ export const createPostingLayer = ({
 
   const moveWith = (operation: 'moveMouse' | 'dragMouse') => (x: number, y: number) => {
     const library = getLibrary()
-    const target = { x: wholeNumber(x), y: wholeNumber(y) }
+    const target = { x: toWholeNumber(x), y: toWholeNumber(y) }
     assertTurn()
     announced('move', target, () => library[operation](target.x, target.y))
   }
@@ -56,7 +56,7 @@ export const createPostingLayer = ({
     },
     /** In the library's unit, up and to the left. */
     scroll: (x: number, y: number) => {
-      const turns = [wholeNumber(x), wholeNumber(y)] as const
+      const turns = [toWholeNumber(x), toWholeNumber(y)] as const
       assertTurn()
       announced('wheel', getMousePos(), () => getLibrary().scrollMouse(...turns))
     },
@@ -84,7 +84,7 @@ export const createPostingLayer = ({
 }
 
 /** A negative zero becomes an ordinary one. */
-const wholeNumber = (value: number) => {
+const toWholeNumber = (value: number) => {
   if (!Number.isFinite(value)) {
     throw new Error('Positions and wheel steps of the mouse must be finite numbers.')
   }

@@ -1,4 +1,5 @@
 import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
+import { joinGiven } from '../../../../shared/joinGiven'
 import type { Rectangle } from '../../../platform/desktop'
 import { summarizeError } from '../../../state/debugLog'
 import type { NextArgs, ResumeArgs } from '../computerUseDriver'
@@ -42,7 +43,7 @@ const answerBatch = (pending: Pending, outcome: Outcome): UserBlock[] => {
   if (!image) return [...results, ...textBlocks(note)]
   if (results.length === 0) return [...textBlocks(note), image]
   if (failedActionIndex !== undefined) {
-    const remark = ['Current screen after the failure:', note].filter(Boolean).join('\n')
+    const remark = joinGiven(['Current screen after the failure:', note])
     return [...results, textBlock(remark), image]
   }
   // Only what was carried out is answered with a list.
@@ -80,7 +81,7 @@ const answerToolUse = (
   }
 }
 
-/** For a reply that the run paused on: what is on the screen now, and what happened meanwhile. */
+/** Answers a reply that the run paused on, with the screen as it is now, and what happened meanwhile. */
 export const answerPaused = (
   { toolUses, blocks }: Pending,
   { note, image, ...outputs }: Pause,
@@ -93,11 +94,11 @@ export const answerPaused = (
   return [...answers, image, ...textBlocks(note)]
 }
 
-/** For a reply that counted as the end, since it asked only for what there is not. */
+/** Answers a reply that counted as the end, since it asked only for tools that do not exist. */
 const answerUnrecognized = ({ toolUses }: Pending) =>
   toolUses.map((toolUse) => toolError(toolUse, NOT_RECOGNIZED))
 
-/** For such a reply while the model may still find the right tool. */
+/** Answers such a reply while the model may still find the right tool. */
 export const answerUnrouted = ({ toolUses }: Pending): UserBlock[] =>
   toolUses.map((toolUse) => {
     const { name } = toolUse

@@ -4,7 +4,7 @@ import type { Rectangle } from '../../../platform/desktop'
 import type { ComputerUseDriver, CuaDriverOptions } from '../computerUseDriver'
 import { buildGoalText } from '../instructions'
 import { answerPaused, answerReply, answerUnrouted, type Pending } from './answers'
-import { createPictures, type Frame, type ImageOptions, viewOf } from './pictures'
+import { anthropicView, createPictures, type Frame, type ImageOptions } from './pictures'
 import { createMessagesRequest } from './request'
 import {
   hasImage,
@@ -18,7 +18,7 @@ import {
 const MAX_UNROUTED_RETRIES = 2
 const NOTHING_PENDING: Pending = { toolUses: [], blocks: [] }
 
-type Turn = { frame?: Frame; replyOnly?: boolean; retries?: number }
+type Options = { frame?: Frame; replyOnly?: boolean; retries?: number }
 
 /** Speaks the Anthropic Messages interface, with the user's own key or by way of the hosted service. */
 export const createAnthropicCuDriver = (options: CuaDriverOptions & ImageOptions) => {
@@ -28,18 +28,18 @@ export const createAnthropicCuDriver = (options: CuaDriverOptions & ImageOptions
   // The service remembers nothing: each request tells it the whole conversation.
   let transcript: Message[] = []
   let pending = NOTHING_PENDING
-  let view = viewOf({})
+  let view = anthropicView({})
 
-  const takeTurn = async (
+  const converse = async (
     content: UserBlock[],
-    { frame, replyOnly, retries = 0 }: Turn,
+    { frame, replyOnly, retries = 0 }: Options,
   ): Promise<NormalizedResponse> => {
     const messages = pruneOldScreenshots([...transcript, { role: 'user', content }])
     // The model answers in the pixels of the newest screen that it was shown, and not every frame is.
     const shown = frame && hasImage(content, frame.image) ? frame : view
     const { reply, response } = await sendTranscript(messages, { view: shown, replyOnly })
 
-    // Not before there is a reply, since after a failure the same tool uses are answered again.
+    // Nothing is kept before there is a reply: after a failure the same tool uses are answered again.
     transcript = [...messages, { role: 'assistant', content: withoutRefused(reply.content) }]
     pending = { toolUses: reply.toolUses, blocks: response.computerCall?.blocks ?? [] }
     view = shown
@@ -49,7 +49,7 @@ export const createAnthropicCuDriver = (options: CuaDriverOptions & ImageOptions
     // The model waits for results and is not finished.
     const retry = retries + 1
     options.debug?.('cua.unroutedToolAnswered', { names: unknownCalls, retry })
-    return takeTurn(answerUnrouted(pending), { retries: retry })
+    return converse(answerUnrouted(pending), { retries: retry })
   }
 
   return {
@@ -58,18 +58,18 @@ export const createAnthropicCuDriver = (options: CuaDriverOptions & ImageOptions
       transcript = []
       pending = NOTHING_PENDING
       const goalText = buildGoalText({ ...options, ...opening })
-      return takeTurn([textBlock(goalText), frame.image], { frame, replyOnly })
+      return converse([textBlock(goalText), frame.image], { frame, replyOnly })
     },
     next: async (answer) => {
-      // An earlier driver had it, of this provider or another.
+      // An earlier driver had the conversation, of this provider or another.
       if (transcript.length === 0) throw conversationLostError('This conversation is not known.')
       const frame = answer.imageDataUrl ? prepImage(answer) : undefined
       const zoom = (rect: Rectangle) => zoomImage(answer, rect)
-      return takeTurn(answerReply(pending, { ...answer, image: frame?.image, zoom }), { frame })
+      return converse(answerReply(pending, { ...answer, image: frame?.image, zoom }), { frame })
     },
     resume: async ({ replyOnly, ...news }) => {
       const frame = prepImage(news)
-      return takeTurn(answerPaused(pending, { ...news, image: frame.image }), { frame, replyOnly })
+      return converse(answerPaused(pending, { ...news, image: frame.image }), { frame, replyOnly })
     },
     displaySize: () => view.display,
     model,

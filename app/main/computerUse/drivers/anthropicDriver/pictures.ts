@@ -8,9 +8,10 @@ import {
   viewWithin,
 } from '../../../modelAccess/modelView'
 import type { Rectangle } from '../../../platform/desktop'
+import { clamp } from '../../../screen/clamp'
 import type { CuaDriverOptions } from '../computerUseDriver'
 
-/** In pixels of the capture. Less than this tells the model nothing. */
+/** A smaller part of the capture tells the model nothing. */
 const MIN_ZOOM_SIDE = 8
 
 export type Frame = View & { image: ImageBlockParam }
@@ -19,20 +20,20 @@ export type ImageOptions = Pick<CuaDriverOptions, 'resize'> & {
   crop: (dataUrl: string, rectangle: Rectangle) => string
 }
 
-export const viewOf = (capture: Capture) => viewWithin(ANTHROPIC_DISPLAY, capture)
+export const anthropicView = (capture: Capture) => viewWithin(ANTHROPIC_DISPLAY, capture)
 
 /** Puts captures into messages. */
 export const createPictures = ({ resize, crop }: ImageOptions) => {
   const prepImage = (capture: Capture): Frame => {
     const { imageDataUrl = '' } = capture
-    const view = viewOf(capture)
-    return { ...view, image: blockOf(fitToView(imageDataUrl, view, resize)) }
+    const view = anthropicView(capture)
+    return { ...view, image: pictureBlock(fitToView(imageDataUrl, view, resize)) }
   }
 
   /** A part of the capture from its own pixels, as large as the whole is shown. */
   const zoomImage = (capture: Capture, rect: Rectangle) => {
     const { imageDataUrl = '' } = capture
-    const { size, display } = viewOf(capture)
+    const { size, display } = anthropicView(capture)
     const x = clamp(rect.x, 0, size.width - 1)
     const y = clamp(rect.y, 0, size.height - 1)
     const width = Math.min(rect.width, size.width - x)
@@ -42,11 +43,10 @@ export const createPictures = ({ resize, crop }: ImageOptions) => {
     }
     const factor = Math.min(display.width / width, display.height / height)
     const region = crop(imageDataUrl, { x, y, width, height })
-    return blockOf(resize(region, { width: width * factor, height: height * factor }))
+    return pictureBlock(resize(region, { width: width * factor, height: height * factor }))
   }
 
   return { prepImage, zoomImage }
 }
 
-const blockOf = (dataUrl: string) => imageBlock(dataUrl, 'Anthropic CU')
-const clamp = (value: number, low: number, high: number) => Math.max(low, Math.min(high, value))
+const pictureBlock = (dataUrl: string) => imageBlock(dataUrl, 'Anthropic CU')

@@ -24,7 +24,7 @@ export type ComputerBlock = {
 }
 type AnthropicResponse = NormalizedResponse & {
   computerCall: (ComputerCall & { blocks: ComputerBlock[] }) | null
-  /** Tools that there are not. */
+  /** The names of tools that do not exist. */
   unknownCalls: string[]
 }
 
@@ -32,21 +32,21 @@ type AnthropicResponse = NormalizedResponse & {
 export const readReply = (raw: unknown) => {
   const { id, stop_reason: stopReason, content: received } = ReplySchema.parse(raw)
   const unfinished = unfinishedMessage(raw)
-  const texts = received.filter(isOfType('text')).map((block) => TextSchema.parse(block).text)
+  const texts = received.filter(hasType('text')).map((block) => TextSchema.parse(block).text)
   // The rest of an unfinished reply does not count. Sent back, a tool use that was cut off would be refused.
   const content = unfinished ? [] : received
   return {
     id,
     stopReason,
     isUnfinished: unfinished !== null,
-    /** As it must be sent back. */
+    /** The content as it must be sent back. */
     content,
     text: texts.filter(Boolean).join(' ').trim() || (unfinished?.refusal ?? ''),
-    toolUses: content.filter(isOfType('tool_use')).map((block) => ToolUseSchema.parse(block)),
+    toolUses: content.filter(hasType('tool_use')).map((block) => ToolUseSchema.parse(block)),
     raw,
   }
 }
-const isOfType = (type: string) => (block: { type: string }) => block.type === type
+const hasType = (type: string) => (block: { type: string }) => block.type === type
 
 /** What a reply says and asks for. All uses of the computer are one batch, at the scale of the picture it is about. */
 export const normalizeAnthropic = (
@@ -88,7 +88,7 @@ export const normalizeAnthropic = (
   }
 }
 
-/** What of the computer is used, if it is. An earlier form of the tool names it in the input. */
+/** The member of the computer tool that is used, or null. An earlier form of the tool names it in the input. */
 const memberOf = ({ name, toolset_name, input }: ToolUse) => {
   if (toolset_name === 'computer') return name
   if (name !== 'computer') return null

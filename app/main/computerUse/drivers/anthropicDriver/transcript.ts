@@ -25,7 +25,7 @@ export const hasImage = (content: UserBlock[], image: ImageBlockParam) =>
   imagesOf(content).includes(image)
 
 /**
- * Without the oldest screenshots, once there are enough of them. The thoughts go too: the service refuses one when
+ * Leaves out the oldest screenshots, once there are enough of them. The thoughts go too: the service refuses one when
  * anything before it has changed.
  */
 export const pruneOldScreenshots = (messages: Message[]): Message[] => {

@@ -23,7 +23,7 @@ export const imageItem = (imageUrl: string): ResponseInputImage => ({
 export const userMessage = (
   ...content: (ResponseInputText | ResponseInputImage)[]
 ): ResponseInputItem => ({ role: 'user', content })
-/** A message of its own for each text that there is. */
+/** Each text that there is gets a message of its own. */
 export const userTexts = (...texts: (string | undefined)[]) =>
   texts.flatMap((text) => (text ? userMessage(textItem(text)) : []))
 
@@ -48,7 +48,7 @@ export const computerOutput = (
   }
 }
 
-/** Shows the screen as if the model had asked for it, which saves it the turn in which it would. */
+/** Shows the screen as if the model had asked for it, which saves the request in which it would. */
 export const madeUpScreenshot = (imageUrl: string): InputItem[] => {
   const callId = `call_app${randomBytes(12).toString('hex')}`
   const call: MadeUpCall = {

@@ -9,11 +9,11 @@ import { type CuaDriverOptions, offeredTools } from '../computerUseDriver'
 import { buildSystemText, osEnvironment } from '../instructions'
 import { isPreview, providerLabel, resolveBaseUrl, resolveModel } from './endpoint'
 import { canonicalMetaAction, createMetaBody } from './meta'
-import type { RequestBody, Turn } from './requestBody'
+import type { News, RequestBody } from './requestBody'
 import { rescaleAction } from './view'
 
 /** Sends the turns of one conversation, with all that the service wants to be told each time. */
-export const createTurnRequest = (options: CuaDriverOptions) => {
+export const createResponsesRequest = (options: CuaDriverOptions) => {
   const { settingsState, apiKey, postModelRequest, debug, platform, runId } = options
   const { provider, autonomousMode, cuaLegacyComputerTool } = settingsState
   const model = resolveModel(settingsState)
@@ -39,13 +39,13 @@ export const createTurnRequest = (options: CuaDriverOptions) => {
   const runUsage = emptyUsage()
 
   /** The view is that of the picture that the model saw last, and the actions come in pixels of its capture. */
-  const sendTurn = async (turn: Turn, { display, scale }: View): Promise<NormalizedResponse> => {
+  const sendNews = async (news: News, { display, scale }: View): Promise<NormalizedResponse> => {
     const body: RequestBody = {
       model,
       instructions,
       tools: [computerTool(display), ...functionTools],
       truncation: 'auto',
-      ...turn,
+      ...news,
     }
     const reply = await responsesApiRequest({
       ...endpoint,
@@ -63,5 +63,5 @@ export const createTurnRequest = (options: CuaDriverOptions) => {
     return { ...reply, computerCall: { ...computerCall, actions } }
   }
 
-  return { model, usage: () => ({ ...runUsage }), sendTurn }
+  return { model, usage: () => ({ ...runUsage }), sendNews }
 }

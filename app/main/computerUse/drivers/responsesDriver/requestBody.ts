@@ -6,4 +6,4 @@ export type RequestBody = Omit<ResponseCreateParamsNonStreaming, 'input' | 'mode
   input: InputItem[]
 }
 /** What is new in a request. */
-export type Turn = Pick<RequestBody, 'input' | 'previous_response_id' | 'reasoning' | 'tool_choice'>
+export type News = Pick<RequestBody, 'input' | 'previous_response_id' | 'reasoning' | 'tool_choice'>

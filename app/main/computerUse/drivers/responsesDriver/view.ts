@@ -3,9 +3,9 @@ import { type Capture, STANDARD_DISPLAY, viewWithin } from '../../../modelAccess
 import type { Point } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
-export const viewOf = (capture: Capture) => viewWithin(STANDARD_DISPLAY, capture)
+export const standardView = (capture: Capture) => viewWithin(STANDARD_DISPLAY, capture)
 
-/** From pixels of the picture to pixels of the capture. */
+/** Turns pixels of the picture into pixels of the capture. */
 export const rescaleAction = (action: CuaAction, scale: Point): CuaAction => {
   if (scale.x === 1 && scale.y === 1) return action
   const times = (length: number | undefined, factor: number) =>

@@ -1,14 +1,13 @@
 import type { Drive } from '../drive'
 import type { CallNews } from '../model/talk'
 
-/** Until the model's first reply after a card. */
+/** The countdown until the model's first reply after a card. */
 export const RESUME_ETA_SECONDS = 6
 
 export type AnswerParts = Pick<Drive, 'talk' | 'progress' | 'addLine' | 'emitStatus'>
 type Answer = {
   /** The tool at whose call the run has paused. */
   tool: string
-  /** For the user. */
   label: string
   isDeed?: boolean
   status: string

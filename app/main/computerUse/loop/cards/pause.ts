@@ -7,10 +7,10 @@ export type CardParts = Pick<Drive, 'chat' | 'plan' | 'addLine' | 'emitStatus'>
 
 type Card = {
   payload: PausePayload
-  /** On the panel, until the card is answered. */
+  /** The panel shows it until the card is answered. */
   label: string
   lineStatus?: 'running' | 'paused'
-  /** For the chat's models, and not shown. */
+  /** Only the chat's models read it. */
   record?: string
   status?: string
 }

@@ -1,12 +1,12 @@
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { findForService } from '../../../state/credentials/credentials'
-import { argumentsOf, textOf } from '../../tools/toolCall'
+import { argumentsOf, textArgument } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { Next } from '../tellModel'
 import { type AnswerParts, answerCall } from './answerCall'
 import { type CardParts, pauseOnCard } from './pause'
 
-/** Times in a segment that the model is sent to a saved login, before the user is asked after all. */
+/** How often in a segment the model is sent to a saved login, before the user is asked after all. */
 const MAX_REDIRECTS = 2
 
 type LoginParts = Pick<Drive, 'user' | 'owner' | 'nudges' | 'addLine' | 'debug'>
@@ -16,7 +16,7 @@ export const askForSignIn = async (
   drive: CardParts & LoginParts,
   call: FunctionCall,
 ): Promise<Next> => {
-  const service = textOf(argumentsOf(call).service) || 'the app'
+  const service = textArgument(argumentsOf(call).service) || 'the app'
   const output = await pointAtSavedLogin(drive, service)
   if (output)
     return { tell: { place: 'credentialRedirect', news: [{ callId: call.callId, output }] } }

@@ -36,6 +36,6 @@ export const continuePastLimit = (
   emitStatus('Continuing where I left off…', RESUME_ETA_SECONDS)
 }
 
-/** What that one is told of the stretch before. */
+/** What the next stretch is told of the one before. */
 export const recapOf = (summary: string) =>
   `You are continuing an in-progress run that paused at its action limit. Recap of the previous stretch:\n${summary}\nContinue the plan from where it left off - do not redo work that is already done.`

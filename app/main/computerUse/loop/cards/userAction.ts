@@ -1,5 +1,5 @@
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
-import { argumentsOf, textOf } from '../../tools/toolCall'
+import { argumentsOf, textArgument } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { type AnswerParts, answerCall } from './answerCall'
@@ -14,7 +14,7 @@ export const askForAction = (
   call: FunctionCall,
 ): Promise<SegmentEnd> => {
   const given = argumentsOf(call)
-  const action = textOf(given.action) || 'take over for a moment'
+  const action = textArgument(given.action) || 'take over for a moment'
   const choices = userActionChoices(given.choices)
   drive.debug('cua.userActionRequested', { action, choices: choices.length })
   return pauseOnCard(drive, {

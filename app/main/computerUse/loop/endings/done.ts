@@ -43,7 +43,7 @@ export const endAtGoal = async (
   return { ok: true, kind: 'done', outcome: 'done', recordable, verifiedEvidence, summary, recap }
 }
 
-/** After a count of those that the model itself has marked, for the run's report. */
+/** Counts those that the model itself has marked before, for the run's report. */
 const markAllStepsDone = (plan: Plan) => {
   const { steps, warehouse } = plan
   if (warehouse) warehouse.stepsDone = steps.filter(({ status }) => status === 'done').length

@@ -5,7 +5,7 @@ import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { askForRecap } from './recap'
 
-/** Replies of the model that one segment handles. */
+/** How many replies of the model one segment handles. */
 export const MAX_TURNS = 40
 /** How often a run that works alone goes on past the limit. */
 const MAX_AUTO_CONTINUATIONS = 2

@@ -1,3 +1,4 @@
+import { joinGiven } from '../../../../shared/joinGiven'
 import type { Plan } from '../../../../shared/records/plan'
 import { goalOf } from '../../../state/memory/conversationMemory'
 import type { StartArgs } from '../../drivers/computerUseDriver'
@@ -20,13 +21,9 @@ export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
     plannerGoal: goal,
     steps,
     amendmentsText: amendmentsBlock(amendments, runNotes),
-    resumeNote: joinLines([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]),
+    resumeNote: joinGiven([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]),
   } satisfies StartArgs
 }
-
-/** Absent without any, so that a first start says no more than it has to. */
-export const joinLines = (texts: (string | false | null | undefined)[]) =>
-  texts.filter(Boolean).join('\n') || undefined
 
 const notedFacts = ({ pendingFacts }: Plan) => {
   const { items = [], resolved } = pendingFacts ?? {}
@@ -37,7 +34,7 @@ const notedFacts = ({ pendingFacts }: Plan) => {
 
 /** What the user changed before they approved the plan, and what they said since. */
 export const amendmentsBlock = (amendments: string[] = [], runNotes: string[] = []) =>
-  joinLines([
+  joinGiven([
     amendments.length > 0 &&
       blockOf(
         'The user amended this goal before approving it:',
@@ -50,6 +47,6 @@ export const amendmentsBlock = (amendments: string[] = [], runNotes: string[] = 
         runNotes,
         "These are part of the goal: do each one that is not done yet, and cover each in your final message. Where one conflicts with the goal's wording or an earlier one, the later one wins.",
       ),
-  ]) ?? ''
+  ])
 const blockOf = (head: string, entries: string[], end: string) =>
   [head, ...entries.map((entry) => `- ${entry}`), end].join('\n')

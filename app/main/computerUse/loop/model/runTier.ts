@@ -28,7 +28,7 @@ export const usesAnthropicDriver = (settings: Settings, plan: Pick<Plan, 'tier'>
 export const canEscalate = (settings: Settings, plan: Pick<Plan, 'tier' | 'escalation'>) =>
   settings.provider === 'velmolink' && runTier(settings, plan) === 'regular' && !plan.escalation
 
-/** Without saving it. */
+/** The caller saves the plan. */
 export const escalateTier = (plan: Plan, reason: Reason) => {
   plan.tier = 'deep'
   plan.escalation = { reason, at: new Date().toISOString(), step: plan.currentIndex }

@@ -15,7 +15,7 @@ import type { Look } from './view'
 export type CallNews = {
   callId: string
   output: string
-  /** For a model that does not remember the call. */
+  /** The same for a model that does not remember the call. */
   retold?: string
 }
 
@@ -39,7 +39,7 @@ export type Opening = {
 type Dependencies = Pick<Segment, 'plan' | 'save' | 'settingsState' | 'emitStatus' | 'debug'> & {
   driver: ComputerUseDriver
   held?: HeldTalk
-  /** Of the chat, before this run. */
+  /** What the chat was about before this run. */
   history: string
   turn: Pick<TurnTaking, 'state' | 'stop'>
 }
@@ -58,7 +58,7 @@ export const createTalk = ({
   debug,
 }: Dependencies) => {
   let reply = held?.reply ?? null
-  /** Kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
+  /** News is kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
   let news = held?.news ?? []
   let settledDoubts = held?.settledDoubts ?? []
   let unheard = held?.unheard ?? []
@@ -76,7 +76,7 @@ export const createTalk = ({
       const isStopped = isModelError(error) && error.kind === 'stopped'
       if (!isStopped && !isOutOfCredits(error, settingsState)) throw error
       cut = isStopped ? 'stopped' : 'outOfCredits'
-      // Whoever looks whose turn it is finds the run paused.
+      // Everybody who asks whose turn it is has to find the run paused.
       if (!isStopped) turn.stop()
       debug(isStopped ? 'cua.requestStopped' : 'cua.outOfCredits', {})
       return null
@@ -131,7 +131,7 @@ export const createTalk = ({
         if (!driver.resume) throw new Error('This driver cannot go on after a pause.')
         return driver.resume({ ...answered(), ...answersTo(reply, news), ...args })
       }, args.replyOnly),
-    /** For the run's record: the answer in words moves nothing on. */
+    /** Asks for words for the run's record, which lead to nothing in the run. */
     askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),
 
     /** The user has allowed what the provider had doubts about in the newest reply. */
@@ -155,7 +155,7 @@ export const createTalk = ({
 
     userTextImages: driver.userTextImages,
     toolResultScreenshot: driver.toolResultScreenshot ?? false,
-    /** Null without anything to go on with. */
+    /** Null when there is nothing to go on with. */
     hold: (): HeldTalk | null =>
       reply && driver.resume ? { driver, reply, news, settledDoubts, unheard, deedsKnown } : null,
   }

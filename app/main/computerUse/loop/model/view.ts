@@ -19,7 +19,7 @@ export const createView = ({ chat, desk, plan }: Pick<Segment, 'chat' | 'desk' |
     const displayKey = displayKeyFromGeometry(geometry)
     const isOtherDisplay = plan.displayKey !== undefined && plan.displayKey !== displayKey
     const isUnchanged = hash === lastHash
-    // Kept with the plan, since the user may choose another display while the run is paused.
+    // The plan keeps it, since the user may choose another display while the run is paused.
     plan.displayKey = displayKey
     lastHash = hash
     return {

@@ -37,7 +37,7 @@ export const preloadSkills = async ({ user, models, debug, plan, projectId }: Pa
     }
     skills.push(skill)
     noteSkill(plan, skill.skill_id)
-    // Once in a run, however often it goes on after a pause.
+    // The user reads it once in a run, however often that goes on after a pause.
     if (hasAskedForSkill(plan, skill.name)) continue
     addActivity(currentStep(plan), skillLine(skill.name, 'done'))
   }

@@ -4,7 +4,7 @@ import { type CuaAction, onlyGiven } from '../../../modelAccess/interfaces/cuaAc
 import type { MouseButton } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
-/** Of a wait that names no length. */
+/** The length of a wait that names none. */
 export const DEFAULT_WAIT_MS = 1000
 
 /** What the screen gets to show the effect of an action. */
@@ -22,7 +22,7 @@ export type MappedCuaBatch = {
   inputActions: InputAction[]
   /** One line for the user about each action that was mapped. */
   summaries: string[]
-  /** For each input action, the place in the model's batch of the action that it came from. */
+  /** The place in the model's batch that each input action came from. */
   origins: number[]
   /** The first action that cannot be carried out. Nothing after it is mapped. */
   failure: { index: number; error: string } | null
@@ -51,7 +51,7 @@ export const mapCuaActionToInputActions = (action: CuaAction): Mapped => {
   const { x, y, path = [], keys = [], text = '', rect } = action
   // Without a place the mouse acts where it is.
   const isInPlace = x === undefined && y === undefined
-  const place = isInPlace ? '(pointer)' : `(${shown(x)},${shown(y)})`
+  const place = isInPlace ? '(pointer)' : `(${coordinateText(x)},${coordinateText(y)})`
   const press = isInPlace ? { type: 'click' as const } : { type: 'clickAt' as const, x, y }
   const modifiers = heldModifiers(keys)
   const held = modifierSuffix(modifiers)
@@ -118,7 +118,7 @@ const withSettle = (type: keyof typeof SETTLE_MS, action: InputAction): InputAct
   afterMs: SETTLE_MS[type],
 })
 
-const shown = (coordinate = Number.NaN) => (Number.isNaN(coordinate) ? '?' : coordinate)
+const coordinateText = (coordinate = Number.NaN) => (Number.isNaN(coordinate) ? '?' : coordinate)
 const wheelSteps = (pixels = 0) => roundHalfUp(pixels / SCROLL_PIXELS_PER_STEP)
 
 type LoweredButton =

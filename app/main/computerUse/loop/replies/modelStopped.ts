@@ -18,7 +18,7 @@ export const modelStopped = async (
   const hasMarkedAll = at >= of
   // A model that was cut off, has refused or is silent says nothing about the end.
   const saysSomething = message !== '' && !isUnfinished
-  // Of several steps the first may be all that it did before it gave up.
+  // The first of several steps may be all that a model did before it gave up.
   const isDone = hasMarkedAll || (of === 1 && progress.didWork && saysSomething)
   if (isDone) {
     const checked = await verifyClaim(drive)

@@ -35,7 +35,7 @@ const patternOf = (signatures: string[]) => {
   return second === fourth ? 'alternation' : null
 }
 
-/** The same for batches that do the same. Null for one that only looks or waits. */
+/** A text that is the same for batches that do the same, or null for one that only looks or waits. */
 export const actionSignature = (actions: CuaAction[] = [], targetApp: string | null = null) => {
   const parts = actions.filter(({ type }) => type !== 'screenshot' && type !== 'wait').map(partOf)
   return parts.length > 0 ? `${parts.join('|')}@${targetApp ?? ''}` : null

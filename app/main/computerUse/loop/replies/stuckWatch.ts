@@ -5,20 +5,20 @@ import type { CallNews } from '../model/talk'
 import type { StuckReason } from '../segmentResult'
 import { actionSignature, createOscillationDetector } from './oscillation'
 
-/** Screens in a row that the model's actions have not changed. */
+/** How many screens in a row the model's actions may leave unchanged. */
 const STALL_LIMIT = 3
 /** How often in a row a model may make the same calls, and hear the same. */
 const SAME_CALLS_LIMIT = 6
-/** At which it is told. */
+/** After so many it is told. */
 const SAME_CALLS_NUDGE = 3
 
 const REPEATING =
   'You appear to be repeating the same actions without making progress. Do not repeat that action again - state what is blocking you, then try a clearly different approach (a different control, a different route, or a keyboard alternative).'
 
 export type WatchedBatch = {
-  /** As the model sent them. */
+  /** The actions as the model sent them. */
   actions: CuaAction[]
-  /** It may have changed the screen, so a screen that stays the same counts. */
+  /** The batch should have changed the screen, so one that stays the same counts. */
   mayStall: boolean
 }
 type Verdict = { exit?: StuckReason; note?: string }
@@ -51,7 +51,7 @@ export const createStuckWatch = ({ debug }: { debug: Debug }) => {
     return trip ? { note: REPEATING } : {}
   }
 
-  /** For a reply that only calls functions, which may leave the screen as it is. */
+  /** The same for a reply that only calls functions, which may leave the screen as it is. */
   const judgeCalls = (calls: FunctionCall[], news: CallNews[]): Verdict => {
     const made = calls.map(({ name, arguments: args }) => [name, args])
     const signature = JSON.stringify([made, news.map(({ output }) => output)])

@@ -10,7 +10,7 @@ import { humanTurn } from '../humanTurn'
 import type { Next } from '../tellModel'
 
 const MAX_VERDICTS = 2
-/** So that a model that answers each time with another action comes to an end, too. */
+/** A model that answers each time with another action has to come to an end, too. */
 const MAX_ASKS = 4
 
 /** `verified` is null where nothing has to be proven. */

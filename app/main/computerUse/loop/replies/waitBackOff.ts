@@ -2,7 +2,7 @@ import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import type { Debug } from '../../../state/debugLog'
 import { DEFAULT_WAIT_MS } from './actionMapper'
 
-/** For the first turn in a row that only waits, the second, and so on. */
+/** How long the first reply in a row that only waits may do so, then the second, and so on. */
 const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]
 const LOOKS = ['wait', 'screenshot']
 
@@ -13,8 +13,8 @@ export const createWaitBackOff = ({ debug }: { debug: Debug }) => {
   let streak = 0
 
   /**
-   * The turn's actions as they are to run. `waitMs` is null unless it only waits. While the waits are short, a screen
-   * that stays the same means nothing.
+   * The reply's actions as they are to run. `waitMs` is null unless it only waits. While the waits are short, a
+   * screen that stays the same means nothing.
    */
   const size = (actions: CuaAction[]) => {
     const isLookOnly = actions.length > 0 && actions.every(({ type }) => LOOKS.includes(type))
