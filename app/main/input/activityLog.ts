@@ -30,7 +30,7 @@ const lowerIfPossible = (action: InputAction, platform?: string) => {
   try {
     return lowerPrimitive(action, { platform })
   } catch {
-    // Without keys for it the program does it otherwise, or says later that it cannot.
+    // Where the system has no keys for it, the program does it otherwise, or says later that it cannot.
     return []
   }
 }

@@ -30,7 +30,7 @@ export const ensureDisplayCalibration = async ({
 }: {
   input: Input
   settings: Pick<Settings, 'getDisplayCalibration' | 'setDisplayCalibration'>
-  /** In the pointer's space. */
+  /** Its display is in the units that the pointer moves in. */
   geometry: ScreenshotGeometry | null
 }): Promise<DisplayCalibration | null> => {
   if (!geometry) return null
@@ -104,7 +104,7 @@ export const runAutoCalibration = async (
   const intended = intendedAt(roundHalfUp(captureWidth / 2), roundHalfUp(captureHeight / 2))
   const command = commandForPoint(intended, fit)
   if (!isOnDisplay(command, geometry)) {
-    // Such as when the user has moved the mouse, too. The pointer cannot be sent there.
+    // The user may have moved the mouse, too. The pointer cannot be sent there.
     log.push(`Calibration failed: ${printPoint(command)} is not on the display.`)
     return cutShort
   }

@@ -60,13 +60,13 @@ const keystrokes = (
         // The page of a new tab takes the focus back first, and would search for the address.
         wait(450),
         typeRequired(action.url, 'openUrl requires url.'),
-        // Until the browser has seen that it is an address.
+        // The browser has to see first that it is an address.
         wait(300),
         tap('submit'),
         wait(1500),
       ]
     case 'newTab':
-      // Its page takes the focus when it has loaded.
+      // The page of a new tab takes the focus when it has loaded.
       return [tap('newTab'), wait(700)]
     case 'showDesktop':
       return [tap('showDesktop'), wait(500)]

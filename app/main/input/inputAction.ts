@@ -3,17 +3,17 @@ import type { MouseButton, Point } from '../platform/desktop'
 /** How much of a page one step of the wheel scrolls, and what macOS counts the wheel in. */
 export const SCROLL_PIXELS_PER_STEP = 100
 
-/** However long a model wants to wait after an action. */
+/** A model that wants a longer wait after an action gets no more than this. */
 export const LONGEST_AFTER_MS = 10_000
 
 /** What the agent does with mouse and keyboard. Positions are pixels of the screenshot that it was shown. */
 export type InputAction = { afterMs?: number } & (
   | ({ type: 'clickAt' } & Place & Click)
   | ({ type: 'moveMouse' } & Place)
-  /** Where the pointer is. */
+  /** It clicks where the pointer is. */
   | ({ type: 'click' } & Click)
   | { type: 'dragPath'; path: Point[]; modifiers?: string[] }
-  /** In steps of the wheel, to the right and down. */
+  /** It counts in steps of the wheel, to the right and down. */
   | { type: 'scroll'; dx?: number; dy?: number; modifiers?: string[] }
   | { type: 'typeText'; text: string }
   | { type: 'keyTap'; key: string; modifiers?: string[] }
@@ -21,7 +21,7 @@ export type InputAction = { afterMs?: number } & (
   | DesktopPrimitive
   | WithoutPlace
 )
-/** A model may forget it, and is told so when the action is carried out. */
+/** A model may forget the place, and is told so when the action is carried out. */
 type Place = Partial<Point>
 type Click = { button?: MouseButton; double?: boolean; modifiers?: string[] }
 
@@ -33,7 +33,7 @@ export type DesktopPrimitive =
   | { type: 'showDesktop' }
   | { type: 'windowOp'; op: 'minimize' | 'maximize' | 'close' }
 
-/** Others find out where that is before mouse or keyboard come in. */
+/** These are done, or their place found, before mouse or keyboard come in. */
 type WithoutPlace =
   | {
       type: 'aimClick'

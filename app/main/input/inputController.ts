@@ -26,7 +26,7 @@ type Dependencies = Pick<
 } & Pick<Clock, 'setTimer'>
 
 type BatchOptions = ActionOptions & {
-  /** Gives the screen time to show what was done. Not needed by those who watch for that themselves. */
+  /** Gives the screen time to show what was done, which callers who watch for that themselves do not need. */
   postActionWait?: boolean
 }
 export type InputController = ReturnType<typeof createInputController>
@@ -84,7 +84,7 @@ export const createInputController = ({
     assertTurn,
     wait,
     setTimer,
-    // With the Windows key it would open the clipboard's history.
+    // Together with the Windows key it would open the clipboard's history.
     postPasteChord: () => post.keyTap('v', [platform === 'darwin' ? 'command' : 'control']),
   })
   const performAction = createPerformAction({

@@ -77,7 +77,7 @@ export const KEY_SPELLINGS = {
 /** "Page_Down" and "page down" are one spelling, but "_" alone is a key. */
 const spellingOf = (name: string) => name.toLowerCase().replace(/(?<=.)[\s_]+|[\s_]+(?=.)/gu, '')
 
-// These are maps, since a model may send "constructor", which every object has.
+// A model may send "constructor", which every object has, and no map.
 const namesBySpelling = (spellings: Record<string, string[]>) =>
   new Map(
     Object.entries(spellings).flatMap(([name, others]) =>

@@ -7,9 +7,9 @@ export const SETTLE_MS = 200
 export const POINTER_TOLERANCE_PX = 6
 /** A larger miss has a cause that no second move mends. */
 const CORRECTABLE_PX = 24
-/** The user may just have taken the pointer away. By then the turn has ended for that. */
+/** The user may just have taken the pointer away. After this time the agent's turn has ended for that. */
 const UNTIL_REPORTED_MS = 100
-/** The same on a busy machine. */
+/** A busy machine takes so long for the same. */
 const UNTIL_REPORTED_LATE_MS = 1000
 
 export type PointerInput = {
@@ -72,7 +72,7 @@ export const moveMouseToCapturePoint = async (
     }
   }
   await input.wait(UNTIL_REPORTED_LATE_MS)
-  // Without its permission macOS drops moves silently. Elsewhere there is none to grant.
+  // macOS drops moves silently where the user has not allowed them. Elsewhere there is nothing to allow.
   const advice = platform === 'darwin' ? ' Check Accessibility permission and retry.' : ''
   throw new Error(`Pointer landed ${error} px from intended ${place}.${advice}`)
 }

@@ -14,7 +14,7 @@ export const createOwnWindows = (platform: Pick<Platform, 'windowList' | 'isOwnP
   const refuse = () => {
     throw new Error(NOT_THERE)
   }
-  /** Without the overlay: it takes no keys, and clicks go through it for as long as the agent may act. */
+  /** The overlay is left out: it takes no keys, and clicks go through it for as long as the agent may act. */
   const listWindows = async () =>
     (await listOpenWindows()).filter(
       (window) => window.title !== OVERLAY_TITLE || !isOwnWindow(window),

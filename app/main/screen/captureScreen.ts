@@ -104,7 +104,7 @@ export const createCaptureScreen = ({
     const size = { width, height: Math.max(1, roundHalfUp((width * bounds.height) / bounds.width)) }
     try {
       if (platform !== 'darwin') return await screenshots.thumbnail(display, size)
-      // Three times as fast there as the thumbnail.
+      // On macOS this is three times as fast as the thumbnail.
       const image = nativeImage.createFromBuffer(await runScreencapture(bounds))
       return image.isEmpty() ? null : image.resize({ ...size, quality: 'good' }).toBitmap()
     } catch {

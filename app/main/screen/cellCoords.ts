@@ -1,6 +1,6 @@
 import { roundHalfUp } from './roundHalfUp'
 
-// In pixels of the screenshot.
+// A cell's size is in pixels of the screenshot.
 export const DEFAULT_CELL_W = 80
 export const DEFAULT_CELL_H = 80
 
@@ -20,7 +20,7 @@ export const parseCellId = (text: string): Cell | null => {
 
 export const formatCellId = (col: number, row: number) => `${colIndexToLetter(col)}${row + 1}`
 
-/** As in a spreadsheet: "A" to "Z", then "AA", "AB" and so on. */
+/** Columns are lettered as in a spreadsheet: "A" to "Z", then "AA", "AB" and so on. */
 export const colIndexToLetter = (col: number): string => {
   const before = col < 26 ? '' : colIndexToLetter(Math.floor(col / 26) - 1)
   return before + LETTERS.charAt(col % 26)

@@ -15,7 +15,7 @@ type Known = {
   geometry?: ScreenshotGeometry | null
   /** What the input library reports, always of the primary display. */
   robotScreenSize?: Size | null
-  /** Without it the screenshot must be of the primary display. */
+  /** When it is left out, the screenshot must be of the primary display. */
   primary?: { logical: Size; physical: Size } | null
   platform?: string
 }

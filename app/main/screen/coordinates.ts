@@ -8,7 +8,7 @@ import type { ScreenshotGeometry } from './screenshotGeometry'
 /** Here the display's size and corner are in the units that the pointer moves in. */
 type PointerGeometry = ScreenshotGeometry & {
   mouseSpaceKind: MouseSpace['kind']
-  /** As they were before, where the pointer has units of its own. */
+  /** The logical size and corner, where the pointer has units of its own. */
   logicalScreenWidth?: number
   logicalScreenHeight?: number
   logicalBoundsX?: number
@@ -19,7 +19,7 @@ type PointerGeometry = ScreenshotGeometry & {
 export type PointerCommand = Point & {
   captureX: number
   captureY: number
-  /** Not rounded. Absent when the screenshot's size is not known. */
+  /** The base is not rounded, and absent when the screenshot's size is not known. */
   baseX?: number
   baseY?: number
 }

@@ -9,10 +9,10 @@ export type CaptureSpace = {
   displayId: string
   screenSpaceKind: string
   screenLabel: string
-  /** Its corner, in logical pixels as is its size. */
+  /** The display's corner, in logical pixels as is its size. */
   boundsX: number
   boundsY: number
-  /** Its corner where the pointer finds it. That is not the logical one times the scale factor. */
+  /** The corner where the pointer finds it, which is not the logical one times the scale factor. */
   physicalBoundsX: number
   physicalBoundsY: number
   screenWidth: number

@@ -66,7 +66,7 @@ export const measureText = (text: string, scale = 1): Size => ({
   height: CHAR_H * scale,
 })
 
-/** Digits and letters, from their top left corner. Other characters leave a gap. */
+/** Draws digits and letters, from their top left corner. Other characters leave a gap. */
 export const drawString = (
   bitmap: Bitmap,
   { x, y }: Point,

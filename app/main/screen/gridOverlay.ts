@@ -64,7 +64,7 @@ export const drawGridOnBitmap = (bitmap: Bitmap, options: GridOptions = {}) => {
   const drawLabel = (col: number, row: number) => {
     const id = formatCellId(col, row)
     const text = measureText(id, scale)
-    // On a bar along the bottom edge the icons stay visible.
+    // The icons of a bar along the bottom edge stay visible.
     const inCorner = options.cornerLabels || isDockRow(row, rows)
     const insetX = inCorner ? CORNER_INSET : (cellW >> 1) - (text.width >> 1)
     const insetY = inCorner ? CORNER_INSET : (cellH >> 1) - (text.height >> 1)

@@ -16,7 +16,7 @@ export const createImageOps = ({ nativeImage }: Pick<Platform, 'nativeImage'>) =
     return image
   }
 
-  /** At least one pixel, as near to the rectangle as the image reaches. */
+  /** Cuts out at least one pixel, as near to the rectangle as the image reaches. */
   const cropDataUrl = (dataUrl: string, rectangle: Rectangle) => {
     const image = decode(dataUrl, 'cropDataUrl')
     const size = image.getSize()
@@ -32,7 +32,7 @@ export const createImageOps = ({ nativeImage }: Pick<Platform, 'nativeImage'>) =
     return region.toDataURL()
   }
 
-  /** To exactly this size, whatever the proportions. */
+  /** Gives the picture exactly this size, whatever its proportions. */
   const resizeDataUrl = (
     dataUrl: string,
     { quality = 'best', ...size }: Size & { quality?: 'good' | 'best' },

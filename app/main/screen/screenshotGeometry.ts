@@ -65,7 +65,6 @@ export function geometryFromAttachment(
   }
 }
 
-/** Of the chat's newest screenshot. */
 export const findLatestScreenshotGeometry = ({
   messages,
 }: {

@@ -73,7 +73,7 @@ export const createProjectTools = ({
     const listing = searchResultText(query, hits)
     const [best] = hits
     if (!best?.attachable || hasAskedForSkill(plan, best.name)) return listing
-    // Saves the model the turn in which it would ask for it.
+    // This saves the model a request for it.
     const read = await readSkill(best.name)
     const body = answerRead(read, best.name, SKILL)
     if (!read.ok) return listing

@@ -1,7 +1,7 @@
 import type { AgentStepResult } from '../../../shared/records/agentStep'
 import type { Run } from '../../runParts/run'
 import { endAsBlocked, endAsDone, endAsStopped, endForProvider } from './endings'
-import { createTakeTurn } from './takeTurn'
+import { createLookAndAct } from './lookAndAct'
 
 const MAX_TOOL_CALLS = 40
 const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you can take a look.'
@@ -13,9 +13,9 @@ const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you
 export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
   const { chat, models, settingsState, debug } = run
   if (settingsState.provider !== 'openai') return endForProvider(chat)
-  const takeTurn = createTakeTurn(run)
+  const lookAndAct = createLookAndAct(run)
 
-  for (let turn = 0; ; turn++) {
+  for (let calls = 0; ; calls++) {
     if (models.runStop.isRunStopped()) return endAsStopped(run)
     const { plan } = await chat.read()
     if (plan?.status !== 'running') return { ok: false, error: 'No running plan.' }
@@ -24,11 +24,11 @@ export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
       debug('agent.done', { steps: steps.length })
       return endAsDone(chat, plan)
     }
-    if (turn === MAX_TOOL_CALLS) {
-      debug('agent.capReached', { calls: turn })
+    if (calls === MAX_TOOL_CALLS) {
+      debug('agent.capReached', { calls })
       return endAsBlocked(chat, plan, 'cap_reached', TOO_MANY_STEPS)
     }
-    const end = await takeTurn(plan, turn)
+    const end = await lookAndAct(plan, calls)
     if (end) return end
   }
 }

@@ -23,7 +23,7 @@ const AGENT_SYSTEM = [
 type View = {
   plan: Plan
   messages: Conversation['messages']
-  /** As a data URL. */
+  /** The picture of the screen, as a data URL. */
   screen: string
   geometry: ScreenshotGeometry | null
 }

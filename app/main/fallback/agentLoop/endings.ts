@@ -27,7 +27,7 @@ export const endAsBlocked = async (chat: Chat, plan: Plan, outcome: RunOutcome, 
   return MESSAGE
 }
 
-/** Without a picture no model is asked. */
+/** Ends a run whose model would see nothing. */
 export const endWithoutPicture = async (chat: Chat, plan: Plan, error = 'unknown') => {
   breakOffPlan(plan)
   await chat.savePlan(plan)
@@ -61,7 +61,7 @@ const rememberEnd = (chat: Chat, plan: Plan, outcome: RunOutcome, why = '') => {
   const summary = joinGiven([why, stepRundown(plan), ...seenIn(plan)])
   return chat.remember(runEntry(plan, { outcome, summary }))
 }
-/** What the model has said of each step as it marked it: with that the step ends. */
+/** What the model has said of each step as it marked it, which is the last line of a step that is done. */
 const seenIn = ({ steps }: Plan) =>
   steps
     .filter(({ status }) => status === 'done')

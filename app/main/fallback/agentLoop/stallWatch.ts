@@ -3,7 +3,7 @@ import type { ToolTurn } from '../../modelAccess/toolTurn'
 const STALL_SCREEN_STOP = 6
 const STALL_REPEAT_STOP = 4
 const STALL_NUDGE = 3
-/** They need not change the screen. */
+/** These need not change the screen. */
 const NON_SCREEN_TOOLS = ['markStepDone', 'reportBlocked', 'wait']
 const REPEATABLE_TOOLS = [...NON_SCREEN_TOOLS, 'scroll']
 
@@ -11,7 +11,7 @@ type ToolCall = ToolTurn['toolCall']
 
 /** Notices a model that gets nowhere: nothing changes on the screen, or it always wants the same. */
 export const createStallWatch = () => {
-  /** As it was before the last call, if that should have changed it. */
+  /** The screen as it was before the last call, if that should have changed it. */
   let screenBefore: string | null = null
   let lastSignature: string | null = null
   let screenStall = 0
@@ -28,12 +28,12 @@ export const createStallWatch = () => {
       return 'slow'
     },
     noteCall: (call: ToolCall, screen: string) => {
-      const signature = callSignature(call)
+      const signature = actionSignature(call)
       repeatStall = signature && signature === lastSignature ? repeatStall + 1 : 0
       lastSignature = signature
       screenBefore = call && !NON_SCREEN_TOOLS.includes(call.name) ? screen : null
     },
-    /** The same may well be right now. */
+    /** The same call may well be right now. */
     forgetCall: () => {
       lastSignature = null
     },
@@ -41,8 +41,10 @@ export const createStallWatch = () => {
   }
 }
 
-/** The same for the same call, and for each reply without one. None for what may be done over and over. */
-const callSignature = (call: ToolCall) => {
+/**
+ * A text that is the same for the same call, and for each reply without one. Null for what may be done over and over.
+ */
+const actionSignature = (call: ToolCall) => {
   if (!call) return 'no call'
   return REPEATABLE_TOOLS.includes(call.name) ? null : `${call.name}:${JSON.stringify(call.args)}`
 }

@@ -12,12 +12,12 @@ import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
 import type { GriddedPicture } from './gridPass'
 
-// In pixels of the capture, on a display with a scale of 1.
+// These are pixels of the capture on a display with a scale of 1.
 const COARSE_CELL_PX = DEFAULT_CELL_W
 const STRIP_CELL_W = 60
 const LAUNCHER_STRIP_PX = 120
 const FINE_UPSCALE = 3
-/** So large that a target up to two cells beside the named one is still in it. */
+/** A target up to two cells beside the named one is still in a block of this size. */
 const FINE_BLOCK_CELLS = 4
 
 const STAGE1_DOWNSCALE = 2
@@ -51,7 +51,7 @@ export const createAimPictures =
       return { imageDataUrl: drawn.toDataURL(), ...image.getSize(), ...cellSize }
     }
 
-    /** Half as large. Its grid is drawn after that, so the labels stay crisp. */
+    /** Shows the screen half as large. The grid is drawn after that, so that its labels stay crisp. */
     const showScreen = (): CoarsePicture => {
       const width = roundHalfUp(capture.width / STAGE1_DOWNSCALE)
       const height = roundHalfUp(capture.height / STAGE1_DOWNSCALE)
@@ -63,7 +63,7 @@ export const createAimPictures =
       }
     }
 
-    /** The bottom edge, where applications are started. Small icons keep all their pixels. */
+    /** Shows the bottom edge, where applications are started. Small icons keep all their pixels. */
     const showLauncher = (): CoarsePicture => {
       const height = Math.min(roundHalfUp(LAUNCHER_STRIP_PX * scale), capture.height)
       const strip = { x: 0, y: capture.height - height, width: capture.width, height }
@@ -78,7 +78,7 @@ export const createAimPictures =
       }
     }
 
-    /** What is around a point, magnified. */
+    /** Shows what is around a point, magnified. */
     const magnify = (point: Point): CloseUp => {
       const block = blockAround(point, FINE_BLOCK_CELLS * coarseCellPx, capture)
       const upscale = FINE_UPSCALE / scale
@@ -109,7 +109,7 @@ const middleOf = ({ col, row }: Cell, { width, height }: Size, { cellW, cellH }:
   return cellCenterCapture(id, width, height, cellW, cellH) as Point
 }
 
-/** All of it on the capture, with the point in its middle where there is room. */
+/** A block that lies wholly on the capture, with the point in its middle where there is room. */
 const blockAround = ({ x, y }: Point, length: number, capture: Size): Rectangle => {
   const width = Math.min(length, capture.width)
   const height = Math.min(length, capture.height)

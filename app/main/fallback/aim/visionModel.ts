@@ -8,9 +8,12 @@ import { isModelError } from '../../modelAccess/modelErrors'
 
 export type VisionSettings = ModelRequest['settingsState'] & Pick<SettingsState, 'visionModel'>
 
-/** The model that finds targets best. Where the provider does not have it, that for everything else has to do. */
+/**
+ * Chooses the model that finds targets best. Where the provider does not have it, the one for everything else has to
+ * do.
+ */
 export const createVisionModels = () => {
-  /** Each request for one of them would be lost. */
+  /** The models that the provider does not have: each request for one of them would be lost. */
   const missing = new Set<string>()
 
   return ({ provider, visionModel, model }: VisionSettings) => {

@@ -11,7 +11,7 @@ const LOCATION_RE = /^(.+?) (?:in|on|of|inside|within|from) the (.*)$/i
 const CONTAINER_RE =
   /\b(?:sidebar|dropdown|drop-down|menu|menubar|toolbar|ribbon|panel|pane|window|list|bar)\b/i
 
-/** By what users call them, apart from words such as "app". */
+/** What users call some applications, apart from words such as "app". */
 const KNOWN_APPS = new Map([
   ['google chrome', 'Google Chrome'],
   ['chrome', 'Google Chrome'],
@@ -45,7 +45,7 @@ const mayMean = (target: string, fileName: string) => {
 
 const stripLauncherSurface = (text: string) => text.replace(IN_LAUNCHER_RE, '')
 
-/** Only where the clause names a part of a window. "New chat button in VelmoLink" stays whole. */
+/** The place goes only where it is a part of a window: "New chat button in VelmoLink" stays whole. */
 const stripLocationSuffix = (text: string) => {
   const [, head, place = ''] = LOCATION_RE.exec(text) ?? []
   return head && CONTAINER_RE.test(place) ? head : text

@@ -39,10 +39,10 @@ export const detectExplicitSurface = (text: string): ClickSurface | null => {
 
 export const saysOnDesktop = (target: string) => ON_DESKTOP_RE.test(target)
 
-/** Also when only the goal says so, right behind the name: "open the Recycle Bin on the desktop". */
+/** The goal alone may say so, right behind the name: "open the Recycle Bin on the desktop". */
 export const isOnDesktop = (target: string, userGoal: string) => {
   const [before = '', ...after] = goalAbout(target, userGoal).split(ON_DESKTOP_RE)
-  // In "save on the desktop" the word is no name, but what to do.
+  // The first word says what to do, as in "save on the desktop", and names nothing.
   const things = meaningfulTokens(before.replace(/^\S+/, '')).join(' ')
   const name = meaningfulTokens(target).join(' ')
   const isNamedThere = after.length > 0 && name !== '' && ` ${things}`.endsWith(` ${name}`)

@@ -8,10 +8,10 @@ const IN_WINDOW_RE = new RegExp(
 const MENU_BAR_LABEL_RE =
   /^"? ?(?:file|edit|view|format|insert|help|tools|window|options|selection|run|terminal|go|bookmarks|history|favorites|favourites) ?"?$/i
 
-/** One click is enough for it, and a second one may undo the first. */
+/** One click is enough for a control, and a second one may undo the first. */
 export const namesControl = (text: string) => CONTROL_RE.test(text)
 
-/** Such as "File", the whole of it. */
+/** Whether the whole target is such a label, as "File" is. */
 export const isMenuBarLabel = (target: string) => MENU_BAR_LABEL_RE.test(target)
 
 /** Whether it can be neither an application nor a file. */

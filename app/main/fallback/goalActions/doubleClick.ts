@@ -4,7 +4,7 @@ import { isMenuBarLabel, namesControl } from './controls'
 import { namesFile } from './fileNames'
 import { goalAbout, sharesWord } from './goalAbout'
 
-/** Whether it takes a double click. What a model says of that is often wrong. */
+/** Whether the target takes a double click. What a model says of that is often wrong. */
 export const goalRequiresDoubleClick = (userGoal: string, target = '') => {
   const name = oneLine(target)
   const goal = goalAbout(name, userGoal)
@@ -14,7 +14,7 @@ export const goalRequiresDoubleClick = (userGoal: string, target = '') => {
   if (detectExplicitSurface(both)) return false
   if (saysOnDesktop(name)) return true
   if (namesControl(both) || isMenuBarLabel(name) || !/\bopen\b/i.test(goal)) return false
-  // With a file to be opened, "OK" is still pressed once.
+  // "OK" is pressed once, though the goal is to open a file.
   const isMeant = name === '' || sharesWord(goal, name)
   return namesFile(name) || (isMeant && namesFile(goal)) || isOnDesktop(name, goal)
 }

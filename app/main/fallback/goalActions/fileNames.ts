@@ -1,4 +1,4 @@
-/** Tried only where a run of such characters begins: a goal may hold a whole pasted page. */
+/** This matches only where a run of such characters begins: a goal may hold a whole pasted page. */
 const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.[a-z0-9]{1,8})\b/i
 const OPEN_ITEM_RE = /\b(?:file|folder|document|directory)\b/i
 

@@ -4,7 +4,7 @@ import { canonicalizeKnownApp, normalizeAimClickTarget } from './aimTarget'
 import type { OnPlatform } from './clickSurface'
 import { goalRequiresDoubleClick } from './doubleClick'
 
-// For who has a goal, and no model that says what to do.
+// These serve a caller who has a goal, and no model that says what to do. The program itself always has one.
 
 export const userWantsDesktopAction = (userGoal: string) =>
   /\b(?:click|open|launch|press|tap|select|close|type)\b/i.test(userGoal)

@@ -58,7 +58,7 @@ const withDouble = <Click extends Extract<InputAction, { double?: boolean }>>(
   isDouble: boolean,
 ) => ({ ...click, ...(isDouble && (click.button ?? 'left') === 'left' && { double: true }) })
 
-/** Up to the second click, which needs a picture of what the first one has changed. */
+/** Leaves out the second click and all after it: that needs a picture of what the first one has changed. */
 const clampToSingleClick = (actions: InputAction[]) => {
   const [, second] = actions.flatMap((action, at) => (isGroundedClick(action) ? at : []))
   return actions.slice(0, second)

@@ -1,3 +1,4 @@
+/** The functions that a model calls in the fallback. They have nothing to do with the MCP servers of users. */
 import type { ChatCompletionFunctionTool } from 'openai/resources/chat/completions'
 import { z } from 'zod'
 import type { InputAction } from '../../input/inputAction'
@@ -7,7 +8,7 @@ import { toStrictParameters } from '../../modelAccess/answers/strictJsonSchema'
 import { isDestructiveTarget } from '../../planner/destructiveTarget'
 import { TOOL_DESCRIPTIONS } from './descriptions'
 
-/** With these a model ends a step, or the run. */
+/** These end a step, or the run. */
 const CONTROL_TOOLS = [
   {
     name: 'markStepDone',

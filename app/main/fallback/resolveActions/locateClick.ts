@@ -39,7 +39,7 @@ export const createLocateClick = ({ getMainWindow, ...dependencies }: LocateDepe
     return isSeen ? window.getBounds() : null
   }
 
-  /** With the right window in front already, none is moved. */
+  /** No window is moved when the right one is in front already. */
   return async (
     click: GroundedClick,
     { isInFront, ...context }: ClickContext & { isInFront: boolean },
@@ -63,7 +63,7 @@ const describeTarget = (click: GroundedClick): Omit<Wanted, 'userGoal'> => {
   return { target, surface: null, surfaceInferred: false }
 }
 
-/** Where the pointer is by then. */
+/** Clicks where the pointer is, which by then is on the target. */
 const clickActionsFromAim = ({
   button = 'left',
   double = false,

@@ -15,11 +15,11 @@ export const createPrepareSurface =
     const { target, userGoal, surface, surfaceInferred } = wanted
     if (targetsController(wanted)) return false
     if (surface === 'desktop' || isOnDesktop(target, userGoal)) return revealDesktop()
-    // What starts applications must not be covered.
+    // A task bar or dock must not be covered.
     if (surface && !surfaceInferred) return false
     return maximizeForegroundApp()
   }
 
-/** Whether it may be in our own window. */
+/** Whether the target may be in our own window. */
 export const targetsController = ({ target, userGoal }: Pick<Wanted, 'target' | 'userGoal'>) =>
   CONTROLLER_RE.test(`${target}\n${userGoal}`)

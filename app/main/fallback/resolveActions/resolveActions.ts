@@ -14,7 +14,7 @@ import {
 } from './settledWindows'
 import type { HomingMiss } from './visualHoming'
 
-/** Until the window has drawn itself in front. */
+/** The window needs this long to draw itself in front. */
 const AFTER_FOCUS_MS = 500
 
 export type ResolveDependencies = WindowDependencies &
@@ -22,11 +22,11 @@ export type ResolveDependencies = WindowDependencies &
 type ResolvedBatch =
   | {
       ok: true
-      /** To be done first, since what follows may need it. */
+      /** This click comes first, since what follows may need it. */
       pendingClick: PendingClick | null
-      /** Left for mouse and keyboard. */
+      /** What is left for mouse and keyboard. */
       actions: InputAction[]
-      /** On what is done already. */
+      /** What the model is told of all that is done already. */
       notes: string[]
     }
   | HomingMiss
@@ -47,7 +47,7 @@ export const createResolveInputActions = (dependencies: ResolveDependencies) => 
         const focused = await windowManager.focusWindow(appOrTitle)
         if (!focused.ok) return { ok: false, error: focused.error }
         notes.push(focusWindowNote(appOrTitle, focused))
-        // The model should see all of it. Without a window, that of another application would come to the front.
+        // The model should see all of the window. Without one, that of another application would come to the front.
         if (!focused.noWindow) await windows.maximizeForegroundApp()
         await input.wait(Math.min(afterMs, LONGEST_AFTER_MS))
       } else if (isGroundedClick(action)) {

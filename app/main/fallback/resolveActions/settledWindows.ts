@@ -3,7 +3,7 @@ import type { WorkArea } from '../../windows/placement'
 import type { WindowInfo } from '../../windows/windowList'
 import type { WindowManager } from '../../windows/windowManager'
 
-/** Until windows have drawn themselves. A picture taken sooner shows controls where they were before. */
+/** Windows need this long to draw themselves. A picture taken sooner shows controls where they were before. */
 const SETTLE_MS = 500
 
 export type WindowDependencies = {
@@ -29,7 +29,7 @@ export const createSettledWindows = ({ windowManager, workAreas, input }: Window
 
   const maximizeForegroundApp = async () => {
     const active = await windowManager.nativeActiveWindow()
-    // To activate it anew would close what is open in it, such as a menu.
+    // Activating the window anew would close what is open in it, such as a menu.
     if (placed && isSamePlace(placed, await findById(active?.id))) return true
     const front = await windowManager.maximizeForegroundApp(workAreas())
     if (!front.ok) return false

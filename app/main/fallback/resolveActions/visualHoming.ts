@@ -86,7 +86,7 @@ export const createVisualHoming = (dependencies: HomingDependencies) => {
         debug('pointer.acquireFailed', { target, surface, error, vetoes })
         return { ok: false, error }
       }
-      // Other windows are there now.
+      // Other windows may now be where our own was.
       masked = null
     }
   }

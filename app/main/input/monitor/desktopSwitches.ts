@@ -10,7 +10,7 @@ export type DesktopSwitches = {
 }
 type Dependencies = Pick<Platform, 'systemPreferences'> & { platform?: string; debug: Debug }
 
-/** None where the system has no way to tell. */
+/** Undefined where the system has no way to tell. */
 export const createDesktopSwitches = ({
   systemPreferences,
   platform = process.platform,

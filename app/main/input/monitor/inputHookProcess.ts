@@ -47,7 +47,7 @@ export const createInputHookProcess = ({
   let worker: Worker | undefined
   let attempt = 0
 
-  // On macOS only a whole instance of the application may listen, and lets keys pass while it does.
+  // Only a whole instance of the application may listen on macOS, and lets keys pass while it does.
   const [argument, variable] =
     platform === 'darwin' ? [appPath, 'VL_INPUT_HOOK_WORKER'] : [workerPath, 'ELECTRON_RUN_AS_NODE']
 
@@ -89,7 +89,7 @@ export const createInputHookProcess = ({
       debug('input.hookExited', { code, attempt })
       replaceWorker('exit')
     })
-    // One that could not even be started has no exit.
+    // A worker that could not even be started has no exit.
     child.on('error', (error) => {
       if (worker !== present) return
       debug('input.hookError', summarizeError(error))
@@ -102,7 +102,7 @@ export const createInputHookProcess = ({
     worker = undefined
     if (!dropped) return
     clearTimer(dropped.startTimer)
-    // A hung one does not heed gentler signals.
+    // A worker that hangs does not heed gentler signals.
     dropped.child?.kill('SIGKILL')
   }
   const replaceWorker = (reason: 'timeout' | 'exit') => {

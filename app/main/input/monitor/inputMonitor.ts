@@ -7,7 +7,7 @@ import { createInputMatcher, type InputKind, type MatcherOptions } from './input
 export type { InputKind } from './inputMatcher'
 
 const MOUSE_PRESSED = 7
-/** By the hook's number for a type of event. */
+/** What the hook's numbers for types of events stand for. */
 const EVENT_KIND: Partial<Record<number, InputKind>> = {
   4: 'key',
   5: 'key',
@@ -56,7 +56,7 @@ export const createInputMonitor = ({ hook, spaces, ...options }: Dependencies) =
   }
 
   /**
-   * To be called before the event is posted: its echo may be here within milliseconds. Answers what is to be called
+   * Announces an event before it is posted: its echo may be here within milliseconds. Answers what is to be called
    * after it, since a busy computer may post it late.
    */
   const expect = (kind: InputKind, place?: Point) => {
@@ -65,7 +65,7 @@ export const createInputMonitor = ({ hook, spaces, ...options }: Dependencies) =
     if (kind === 'key' || kind === 'button') matcher.expect('space')
     return matcher.expect(kind, place)
   }
-  /** For an action that may cause such events at any moment, and shortly after its end. */
+  /** Takes such events for the agent's while an action lasts, and shortly after its end. */
   const during = async <Result>(kind: InputKind, action: () => Result | Promise<Result>) => {
     if (!armed) return action()
     const end = matcher.expectDuring(kind)

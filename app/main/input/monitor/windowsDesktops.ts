@@ -27,7 +27,7 @@ export const createWindowsDesktopWatch = ({ spawn = defaultSpawn, debug }: Depen
     const readLine = (line: string) => {
       // PowerShell may print warnings as well.
       if (!line.startsWith('desktop') || !processes.has(token)) return
-      // The first one tells which desktop is on show, not that it changed.
+      // The first line tells which desktop is on show, not that it changed.
       if (started) return callback()
       started = true
       debug?.('input.desktopWatchStarted', {})
@@ -41,7 +41,7 @@ export const createWindowsDesktopWatch = ({ spawn = defaultSpawn, debug }: Depen
     child.on('exit', (code) => {
       if (processes.delete(token)) debug?.('input.desktopWatchExited', { code })
     })
-    // Without PowerShell such switches go unseen.
+    // Such switches go unseen where there is no PowerShell.
     child.on('error', (error) => {
       if (processes.delete(token)) debug?.('input.desktopWatchFailed', summarizeError(error))
     })

@@ -2,11 +2,14 @@ import type { Clock } from '../../platform/clock'
 import type { Clipboard } from '../../platform/desktop'
 import { createQueues } from '../../state/files/queues'
 
-/** Until the clipboard has the text for every program. */
+/** The clipboard needs this long to have the text for every program. */
 const SETTLE_MS = 60
 /** Most pages have read the clipboard by then, and the next text can take its place. */
 const USUAL_READ_MS = 500
-/** Also those that are busy for half a second with each key. They would paste what the user had copied. */
+/**
+ * Pages that are busy for half a second with each key have read it by then. Sooner, they would paste what the user
+ * had copied.
+ */
 const LATEST_READ_MS = 1500
 /** By then the next key comes after the text, and a dialog has looked up the file that it names. */
 const INSERTED_MS = 200
@@ -33,11 +36,11 @@ export const createClipboardLease = ({
 }: Dependencies) => {
   const queue = createQueues()
   const inOrder = (operation: () => Promise<void>) => queue('clipboard', operation)
-  /** From the first paste until the user has their text again. */
+  /** The lease lasts from the first paste until the user has their text again. */
   let lease: { original: string; pasted: string[] } | null = null
   /** The program in front may not have read the last paste yet. */
   let isFresh = false
-  /** Settles once it must have. */
+  /** Settles once that program must have read it. */
   let read = Promise.resolve()
 
   /** Anything else was copied since then, and is the user's. */
@@ -67,7 +70,7 @@ export const createClipboardLease = ({
       await postPasteChord()
       if (nextRead) {
         const isThere = nextRead.then(() => wait(INSERTED_MS))
-        // What is pasted stays so when the turn ends meanwhile.
+        // The text stays pasted when the turn ends meanwhile.
         await Promise.race([isThere, wait(LATEST_READ_MS)]).catch(() => {})
       }
     } catch (error) {

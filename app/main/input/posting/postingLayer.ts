@@ -5,7 +5,7 @@ import type { OwnWindows } from '../ownWindows'
 import { whileHeld } from './heldKeys'
 
 type Dependencies = {
-  /** Fails where there is none. */
+  /** Fails where there is no input library. */
   getLibrary: () => SyntheticInput
   monitor?: Pick<InputMonitor, 'expect'>
   getMousePos: () => Point | null
@@ -43,7 +43,7 @@ export const createPostingLayer = ({
 
   return {
     move: moveWith('moveMouse'),
-    /** With the left button held. */
+    /** Moves the pointer while the left button is held. */
     drag: moveWith('dragMouse'),
 
     click: (button: MouseButton, double: boolean) => {
@@ -54,7 +54,7 @@ export const createPostingLayer = ({
       if (direction === 'down') assertTurn()
       announced('button', getMousePos(), () => getLibrary().mouseToggle(direction, button))
     },
-    /** In the library's unit, up and to the left. */
+    /** Counts in the library's unit, up and to the left. */
     scroll: (x: number, y: number) => {
       const turns = [toWholeNumber(x), toWholeNumber(y)] as const
       assertTurn()

@@ -29,7 +29,11 @@ const COMPUTER_TOOLSET: ComputerToolset20260801 = {
 }
 
 type Body = Omit<MessageCreateParamsNonStreaming, 'messages'> & { messages: Message[] }
-type Turn = { view: View; replyOnly?: boolean }
+type Options = {
+  /** What the model sees of the screen, at whose scale it answers. */
+  view: View
+  replyOnly?: boolean
+}
 
 /** Sends transcripts, with all that is the same in every request of a conversation, and reads the replies. */
 export const createMessagesRequest = (options: CuaDriverOptions) => {
@@ -55,7 +59,7 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
   const post = expectReply(options.postModelRequest, 'content')
   const runUsage = emptyUsage()
 
-  const sendTranscript = async (transcript: Message[], { view, replyOnly }: Turn) => {
+  const sendTranscript = async (transcript: Message[], { view, replyOnly }: Options) => {
     const body: Body = {
       model,
       max_tokens: MAX_TOKENS,
