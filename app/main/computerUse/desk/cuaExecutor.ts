@@ -21,10 +21,18 @@ type Dependencies = GateDependencies & {
 export type CuaExecutor = ReturnType<typeof createCuaExecutor>
 
 /** Carries out on the desktop what a model asks for, and waits until the screen shows it. */
-export const createCuaExecutor = (dependencies: Dependencies) => {
-  const { platform = process.platform, input, turn, debug } = dependencies
-  const { prepareActionContext, probeScreen } = dependencies
-  const gates = createBatchGates(dependencies)
+export const createCuaExecutor = ({
+  platform = process.platform,
+  windowManager,
+  monitor,
+  input,
+  turn,
+  getMainWindow,
+  prepareActionContext,
+  probeScreen,
+  debug,
+}: Dependencies) => {
+  const gates = createBatchGates({ platform, windowManager, monitor, getMainWindow, turn, debug })
   const screenSettle = createScreenSettle({
     // The actions are done by then: told of a failure, the model would do them again.
     probe: () => probeScreen().catch(() => null),

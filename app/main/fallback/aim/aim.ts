@@ -11,11 +11,9 @@ import {
 import { coarseQuestion, fineQuestion, isLauncher, type Wanted } from './prompts'
 import { createVisionModels, type VisionSettings } from './visionModel'
 
-export type { PictureTools } from './pictures'
-export type { Wanted } from './prompts'
-
 const MOST_VETOES = 2
 
+export type Aim = ReturnType<typeof createAim>
 type Dependencies = PictureTools & { callModel: CallModel; log: (line: string) => void }
 export type AimRequest = Wanted &
   Capture &
@@ -31,9 +29,9 @@ type Question = { system: string; userText: string }
  * Finds what is to be clicked with two questions to a model: in which cell of a grid it lies, and in which one once
  * that place is magnified. What is not seen there again does not count as found.
  */
-export const createAim = ({ callModel, log, ...tools }: Dependencies) => {
+export const createAim = ({ nativeImage, overlayGrid, callModel, log }: Dependencies) => {
   const requestGridPass = createRequestGridPass({ callModel, log })
-  const showCapture = createAimPictures(tools)
+  const showCapture = createAimPictures({ nativeImage, overlayGrid })
   const chooseVisionModel = createVisionModels()
 
   const aimClickTarget = async (request: AimRequest): Promise<Aimed | AimMiss> => {

@@ -1,26 +1,21 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
 import type { BrowserWindow } from '../../platform/browserWindows'
-import type { Wanted } from '../aim/aim'
+import type { Wanted } from '../aim/prompts'
 import type { GroundedClick } from '../goalActions/goalActions'
-import { createPrepareSurface, targetsController } from './prepareSurface'
-import type { SettledWindows } from './settledWindows'
-import {
-  createVisualHoming,
-  type HomingDependencies,
-  type HomingLock,
-  type HomingMiss,
-  type HomingRequest,
-} from './visualHoming'
+import { type PrepareSurface, targetsController } from './prepareSurface'
+import type { HomingLock, HomingMiss, HomingRequest, VisualHoming } from './visualHoming'
 
 const AFTER_CLICK_MS = 1500
 
-export type LocateDependencies = HomingDependencies &
-  SettledWindows & {
-    getMainWindow: () => Pick<
-      BrowserWindow,
-      'isDestroyed' | 'isVisible' | 'isMinimized' | 'getBounds'
-    > | null
-  }
+export type OwnWindow = Pick<
+  BrowserWindow,
+  'isDestroyed' | 'isVisible' | 'isMinimized' | 'getBounds'
+>
+type Dependencies = {
+  prepareSurface: PrepareSurface
+  runVisualHomingClick: VisualHoming['runVisualHomingClick']
+  getMainWindow: () => OwnWindow | null
+}
 export type ClickContext = Pick<
   HomingRequest,
   'conversationId' | 'userGoal' | 'settingsState' | 'apiKey'
@@ -29,10 +24,11 @@ export type ClickContext = Pick<
 export type PendingClick = Wanted & HomingLock & { clickActions: InputAction[] }
 
 /** Shows and finds what is to be clicked. */
-export const createLocateClick = ({ getMainWindow, ...dependencies }: LocateDependencies) => {
-  const prepareSurface = createPrepareSurface(dependencies)
-  const { runVisualHomingClick } = createVisualHoming(dependencies)
-
+export const createLocateClick = ({
+  prepareSurface,
+  runVisualHomingClick,
+  getMainWindow,
+}: Dependencies) => {
   const ownBounds = () => {
     const window = getMainWindow()
     const isSeen = window && !window.isDestroyed() && window.isVisible() && !window.isMinimized()

@@ -1,16 +1,14 @@
-import type { Wanted } from '../aim/aim'
+import type { Wanted } from '../aim/prompts'
 import { isOnDesktop } from '../goalActions/clickSurface'
+import type { SettledWindows } from './settledWindows'
 
 const CONTROLLER_RE = /\bvelmo\s*link\b/i
 
-type Dependencies = {
-  maximizeForegroundApp: () => Promise<boolean>
-  revealDesktop: () => Promise<boolean>
-}
+export type PrepareSurface = ReturnType<typeof createPrepareSurface>
 
 /** Shows where a target should be. Answers whether anything has changed for that, which covers our own window. */
 export const createPrepareSurface =
-  ({ maximizeForegroundApp, revealDesktop }: Dependencies) =>
+  ({ maximizeForegroundApp, revealDesktop }: SettledWindows) =>
   async (wanted: Wanted) => {
     const { target, userGoal, surface, surfaceInferred } = wanted
     if (targetsController(wanted)) return false

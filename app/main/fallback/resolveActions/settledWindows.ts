@@ -6,7 +6,7 @@ import type { WindowManager } from '../../windows/windowManager'
 /** Windows need this long to draw themselves. A picture taken sooner shows controls where they were before. */
 const SETTLE_MS = 500
 
-export type WindowDependencies = {
+type Dependencies = {
   windowManager: Pick<
     WindowManager,
     | 'focusWindow'
@@ -22,7 +22,7 @@ export type WindowDependencies = {
 export type SettledWindows = ReturnType<typeof createSettledWindows>
 
 /** Arranges windows for the next picture, and answers whether the screen has changed as it should. */
-export const createSettledWindows = ({ windowManager, workAreas, input }: WindowDependencies) => {
+export const createSettledWindows = ({ windowManager, workAreas, input }: Dependencies) => {
   let placed: WindowInfo | undefined
   const findById = async (id?: number) =>
     (await windowManager.listOpenWindows()).find((window) => window.id === id)

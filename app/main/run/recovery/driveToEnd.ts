@@ -15,7 +15,7 @@ type RunLoop = Pick<CuaLoop, 'runCuaLoop'>
  */
 export const driveToEnd = async (run: Run, loop: RunLoop) => {
   while (true) {
-    const end = await driveDespiteOutage(run, loop)
+    const end = await driveSegment(run, loop)
     if (!end.ok) return end
     if (end.kind === 'escalate') await escalate(run, end)
     else if (end.kind === 'replan') {
@@ -26,7 +26,7 @@ export const driveToEnd = async (run: Run, loop: RunLoop) => {
   }
 }
 
-const driveDespiteOutage = async (run: Run, { runCuaLoop }: RunLoop): Promise<SegmentResult> => {
+const driveSegment = async (run: Run, { runCuaLoop }: RunLoop): Promise<SegmentResult> => {
   try {
     return await runCuaLoop(run)
   } catch (error) {
