@@ -16,7 +16,7 @@ const GEOMETRY = geometryFromAttachment({
   height: 1000,
   displayId: '1',
   boundsX: 100,
-  // The intended points then lie between two pixels.
+  // This size puts the intended points between two pixels.
   screenWidth: 803,
   screenHeight: 500,
 }) as ScreenshotGeometry

@@ -11,7 +11,7 @@ const USERS_TEXT = 'copied by the user'
 const CLIPBOARD_MS = 15
 const SLOW_PAGE_MS = 400
 const OWN_PROCESS = 7
-/** It is busy for more than half a second with each key. */
+/** This page is busy for more than half a second with each key. */
 const SLOWEST_PAGE_MS = 1300
 
 /** The agent's hands, whose input library and clipboard only remember, on a clock that runs as fast as it can. */

@@ -72,7 +72,7 @@ test.each([
 
 test.each([
   { x: 110, heardAfterMs: SETTLE_MS + 50 },
-  // On a busy machine.
+  // A busy machine tells of it this late.
   { x: 600, heardAfterMs: SETTLE_MS + 800 },
 ])('a pointer that the user has taken to $x is not fetched back', async ({ x, heardAfterMs }) => {
   const moves: number[] = []

@@ -39,7 +39,7 @@ test.each([
   { size: [1600, 1041], id: 'G12', middle: [520, 920], aim: [520, 920] },
   { size: [1600, 900], id: 'f4', cells: [80, 80], middle: [440, 280], aim: [440, 280] },
   { size: [1600, 120], id: 'K1', cells: [60, 120], middle: [630, 60], aim: [624, 104] },
-  // In the rows of the launcher, of which the last is cut off.
+  // These are in the rows of the launcher, of which the last is cut off.
   { size: [1600, 1041], id: 'G13', middle: [520, 1000], aim: [512, 1029] },
   { size: [1600, 900], id: 'G12', middle: [520, 890], aim: [512, 897] },
   { size: [1600, 1041], id: 'G14', middle: [520, 1040], aim: [512, 1040] },

@@ -8,7 +8,7 @@ const clearBitmap = (width: number, height: number) => ({
   height,
   pixels: Buffer.alloc(width * height * 4),
 })
-/** Red, green, blue and alpha. */
+/** Answers red, green, blue and alpha. */
 const pixelAt = ({ pixels, width }: Bitmap, x: number, y: number) => {
   const [blue, green, red, alpha] = pixels.subarray((y * width + x) * 4)
   return [red, green, blue, alpha]

@@ -27,7 +27,7 @@ const startChat = async () => {
   return { ...desk, settled }
 }
 
-/** A page in ever new colours for so long after each press of the mouse. */
+/** A page that takes ever new colours, for so long after each press of the mouse. */
 const changeFor = (ms: number) => `<body style="margin: 0; height: 100vh"><script>
   onmousedown = () => {
     const end = performance.now() + ${ms}
@@ -68,7 +68,7 @@ test('a page that never stands still is waited for no longer than before', async
   await openPage('spinning', changeFor(60_000))
   const { look, act, settled } = await startChat()
   await look()
-  // On a busy machine even this page does, for a moment.
+  // Even this page stands still for a moment on a busy machine.
   const end = await waitUntil('a wait in which it never did', async () => {
     await act([CLICK])
     return settled.find(({ stable }) => !stable)

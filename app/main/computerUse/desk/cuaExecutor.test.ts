@@ -231,9 +231,9 @@ type Done = {
   desktop?: Desktop
   batch: InputAction[]
   options?: Parameters<ReturnType<typeof createCuaExecutor>['runCuaActions']>[2]
-  /** When it is not the batch itself. */
+  /** What is posted, when it is not the batch itself. */
   posted?: InputAction[]
-  /** Between the chat and the input, beside the guards of Windows. */
+  /** What is asked between the chat and the input, beside the guards of Windows. */
   asked?: string[]
   /** Whether the screen is looked at afterwards. */
   looks: boolean

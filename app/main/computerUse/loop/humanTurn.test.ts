@@ -33,7 +33,7 @@ test.each([
 ])('the model answers a note of the kind "$mode" before it goes on', async (row) => {
   const script: ModelScript = ({ text, body }) => {
     if (run.requests.length === 1) {
-      // While the model thinks. Its reply is of no use any more.
+      // The model is still thinking, and its reply is of no use any more.
       run.write('Use blue', row.mode)
       return click
     }

@@ -12,9 +12,12 @@ afterAll(platform.end)
 const USERNAME = 'ada-l'
 const PASSWORD = 'Grüße-42'
 
-/** Of the fields, for as long as they are empty. */
+/** The fields have these for as long as they are empty. */
 const COLOURS = { username: '#00a060', password: '#ff8000' }
-/** Whoever fills in a field again replaces what it has: a busy machine shows it empty for a while longer. */
+/**
+ * A click selects what a field has, since the agent may fill it in twice: a busy machine shows it empty for a while
+ * longer.
+ */
 const PAGE = `
   <style>
     input { display: block; width: 400px; height: 60px; margin: 40px; border: 0; outline: 0 }
@@ -58,7 +61,7 @@ test('a saved login reaches a window while the user allows it, and its password 
     ...service.addresses,
   })
   onTestFinished(agent.end)
-  // At its first start it asks for an account, since there is no key yet.
+  // The program asks for an account at its first start, since there is no key yet.
   await agent.restart()
   const window = agent.getProgram().getPage()
   await window.evaluate(recordAnswers)
@@ -77,7 +80,7 @@ test('a saved login reaches a window while the user allows it, and its password 
   const { page } = await platform.openWindow('SignIn', PAGE)
   const readFields = () => page.evaluate<string[]>('[username.value, password.value]')
   const askToSignIn = async () => {
-    // While a run goes on, it is "Stop".
+    // This button is "Stop" while a run goes on.
     await window.getByRole('button', { name: 'Send', exact: true }).waitFor()
     await write('Message', 'Sign in to the shop')
     await press('Send')

@@ -55,6 +55,6 @@ test('a model does not see our own window, until others are moved', async () => 
     ok: false,
     error: 'Aim: model reports "Trash" is not visible on the full screen.',
   })
-  // Of 320 in half the picture.
+  // Half the picture has 320 columns.
   expect(columnsSeen).toEqual([expect.closeTo(220, -1), 320])
 })

@@ -104,7 +104,7 @@ test('it ends with a program that is killed, and lets go of what that still held
   await ask('xdotool', 'keydown', 'shift', 'mousedown', '1')
   await waitUntil('both are down', () => types.includes(4) && types.includes(7))
   expect(types).not.toContain(5)
-  // As an update does.
+  // An update does the same.
   await parent.removeFiles()
   await parent.kill()
   await waitUntil('both are up', () => types.includes(5) && types.includes(8))

@@ -142,7 +142,7 @@ test('an event that is heard of late counts from when it happened', () => {
   matcher.expect('key')
   clock.advance(700)
   expect(matcher.observe('key', undefined, { at: 1020 })).toBe('ours')
-  // By a clock that is a little slow.
+  // The clock of the other process may be a little slow.
   expect(matcher.observe('key', undefined, { at: 984 })).toBe('ours')
   expect(matcher.observe('key', undefined, { at: 1300 })).toBe('interrupt')
 })

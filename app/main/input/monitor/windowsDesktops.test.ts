@@ -50,7 +50,7 @@ test('an unsubscribed one is ended and heard no more; others that end are logged
   child(0).emit('exit', null)
   expect([child(0).kills, child(1).kills, changed.mock.calls.length]).toEqual([1, 0, 0])
   child(1).emit('exit', 1)
-  // Without PowerShell there is no exit.
+  // There is no exit where there is no PowerShell.
   child(2).emit('error', new Error('spawn powershell ENOENT'))
   expect(debug.mock.calls).toEqual([
     ['input.desktopWatchExited', { code: 1 }],

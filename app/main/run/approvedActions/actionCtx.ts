@@ -1,6 +1,6 @@
 import type { DisplayCalibration } from '../../../shared/records/displayCalibration'
 import type { SettingsState } from '../../../shared/records/settings'
-import type { CaptureHelpers } from '../../computerUse/desk/captureHelpers'
+import type { Eyes } from '../../computerUse/desk/eyes'
 import type { ResolveDependencies } from '../../fallback/resolveActions/resolveActions'
 import type { InputController } from '../../input/inputController'
 import type { BrowserWindow } from '../../platform/browserWindows'
@@ -21,7 +21,7 @@ export type ActionCtx = ResolveDependencies &
     /** Fails once the agent's turn is over. */
     assertTurn: () => void
     getMainWindow: () => BrowserWindow | null
-    captureConversationScreenshot: CaptureHelpers['captureConversationScreenshot']
+    captureConversationScreenshot: Eyes['captureConversationScreenshot']
     prepareActionContext: (
       conversationId: string,
       options: { calibrate: boolean },

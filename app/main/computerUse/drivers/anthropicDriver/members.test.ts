@@ -54,7 +54,7 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
 })
 
 test('input that makes no sense does no harm', () => {
-  // Refused when it is carried out. Without any place the mouse would click where it is.
+  // A click there is refused when it is carried out. One without any place would be done where the mouse is.
   const nowhere = { x: Number.NaN, y: Number.NaN }
   const odd = { coordinate: 'here', text: 5, region: [1], repeat: 'twice', duration: null }
   const scale = { x: 1, y: 1 }

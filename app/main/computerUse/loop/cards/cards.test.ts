@@ -165,7 +165,7 @@ test.each(CARDS.flatMap((card) => TIMES.map((time) => ({ ...card, ...time }))))(
     expect(await run.drive()).toMatchObject({ kind: 'done' })
     expect(run.requests[1]?.text).toMatch(isRestarted ? retold : told)
     expect(run.lines()).toContain(line)
-    // The panel would show for ever that it waits.
+    // A line that still runs would show for ever that the run waits.
     const { steps } = run.chat.plan()
     const statuses = steps.flatMap(({ activities }) => activities.map(({ status }) => status))
     expect(statuses).not.toContain('running')

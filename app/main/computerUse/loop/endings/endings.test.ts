@@ -115,7 +115,7 @@ test.each([
   expect(messages.at(-1)?.text).toMatch(lastWords)
   expect(plan?.steps.map(({ status }) => status).join(' ')).toBe(statuses)
   expect(plan?.status).toBe('kind' in end ? 'done' : 'blocked')
-  // As the model itself had marked them.
+  // Only the steps that the model itself had marked count.
   if (stepsDone !== undefined) expect(plan?.warehouse?.stepsDone).toBe(stepsDone)
   expect(memory).toHaveLength(1)
   // The model's notes on a run that has failed hold up nobody.
@@ -173,7 +173,7 @@ test.each([
     return
   }
   expect(end).toMatchObject({ capContinue: { summary: 'Half of it is done.', continuations } })
-  // The reply before the recap: the action that it asked for was never done.
+  // The run goes on at the reply before the recap: the action that it asked for was never done.
   expect(run.chat.plan().cua).toMatchObject({ responseId: 'reply_41' })
 
   expect(await run.drive()).toMatchObject({ kind: 'done' })

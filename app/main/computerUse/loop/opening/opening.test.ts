@@ -63,7 +63,7 @@ test('the model is told of all that the user has for the run', async () => {
     expect(text).toMatch(/Lesson: close.*\(Home\/Send: from a project.*Press Send/s)
     expect(JSON.stringify(body.tools)).toMatch(/typeSecret.*loadTask.*callApi/s)
   }
-  // However often the run begins anew.
+  // The line is there once, however often the run begins anew.
   expect(run.lines().filter((line) => line.startsWith('Loaded'))).toHaveLength(1)
   expect(run.chat.plan().warehouse?.skillIds).toEqual(['s1'])
   expect(run.debug).toHaveBeenCalledWith('cua.skillPreloadMissed', { name: 'Home/Gone' })

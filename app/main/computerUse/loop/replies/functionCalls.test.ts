@@ -67,7 +67,7 @@ test.each([
 
 test.each([
   { beside: 'newTab', drives: 1 },
-  // It pauses the run.
+  // This call pauses the run.
   { beside: 'requestUserAction', drives: 2 },
 ])('a run that works alone settles the doubts of its provider beside $beside', async (row) => {
   const { beside, drives } = row
@@ -78,7 +78,7 @@ test.each([
   })
   for (let drive = 1; drive < drives; drive++) await run.drive()
   expect(await run.drive()).toMatchObject({ kind: 'done' })
-  // The provider would have refused an answer without them, and the run begun a new conversation.
+  // Had the doubts not been settled, the provider would have refused the answer, and the run begun a new conversation.
   expect(run.requests).toHaveLength(2)
 })
 

@@ -11,9 +11,9 @@ const CALLS = {
 }
 type Row = {
   why: string
-  /** Keys, and calls between them. */
+  /** Keys to press, and calls between them. */
   reply: string
-  /** At which the desktop fails. */
+  /** What the desktop fails to do. */
   failing?: string
   done: string[]
   answers: (string | RegExp)[]
