@@ -54,10 +54,10 @@ export const createCuaLoop = () => {
       },
     })
     const end = await closing(drive, async () => {
-      const end = await driveSegment(drive, preLaunch)
-      // What came too late for this segment is not lost.
+      const result = await driveSegment(drive, preLaunch)
+      // What the user wrote too late for this segment is not lost.
       await takeLiveNotes(drive)
-      return end
+      return result
     })
     const talk = end.kind === 'needsApproval' && !('capContinue' in end) ? drive.talk.hold() : null
     if (talk) heldTalks.set(conversationId, { talk, access: carried?.access ?? present })
