@@ -17,8 +17,10 @@ test('the plan of the chat that was opened last is shown, though another took lo
     await sleep(id === 'long' ? 50 : 0)
     return { plan: id }
   }
-  handleOverlay(shell as never, { storage: { getConversation } } as never, {
-    isDriving: () => false,
+  handleOverlay({
+    stores: { storage: { getConversation } } as never,
+    shell: shell as never,
+    runs: { runState: { isDriving: () => false } },
   })
   const open = (conversationId: string) => request(IPC.Overlay.SyncPlan, { conversationId }, page)
   await Promise.all([open('long'), open('short')])

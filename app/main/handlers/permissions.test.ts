@@ -18,7 +18,11 @@ test.each([
   const remembering = rememberingPlatform()
   const page = new remembering.platform.BrowserWindow({} as never).webContents
   const pages = createPageBridge({ ...remembering.platform, getOwnPages: () => [page] })
-  handlePermissions(remembering.platform as unknown as Platform, { pages }, () => {})
+  handlePermissions({
+    platform: remembering.platform as unknown as Platform,
+    stores: { debug: () => {} },
+    shell: { pages },
+  })
   expect(await remembering.request(`tools:${request}`, {}, page)).toEqual(answer)
   expect(remembering.asked).toEqual([])
 })

@@ -41,17 +41,22 @@ const startPage = async () => {
   })
   onTestFinished(schedules.scheduler.stop)
   let signOuts = 0
-  handleSchedules(app, { pages }, schedules, {
-    handleApiAuthFailure: async () => {
-      signOuts += 1
+  handleSchedules({
+    platform: { app },
+    shell: { pages },
+    schedules,
+    account: {
+      handleApiAuthFailure: async () => {
+        signOuts += 1
+      },
     },
   })
-  handleSettings(
+  handleSettings({
     platform,
-    { pages, theme: { broadcastTheme: () => {} } as never },
-    parts,
+    stores: parts,
+    shell: { pages, theme: { broadcastTheme: () => {} } as never },
     schedules,
-  )
+  })
   await schedules.scheduler.start()
   const { id: taskId } = service.items.save('task', project, {
     task_name: 'report',

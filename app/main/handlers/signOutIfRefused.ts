@@ -1,10 +1,8 @@
 import type { Account } from '../program/account'
 
-export type RefusalHandler = Pick<Account, 'handleApiAuthFailure'>
-
-/** An account whose key the service refuses is signed out before the page hears of it. */
+/** Signs an account out whose key the service refuses, before the page hears of it. */
 export const createSignOutIfRefused =
-  ({ handleApiAuthFailure }: RefusalHandler) =>
+  ({ handleApiAuthFailure }: Pick<Account, 'handleApiAuthFailure'>) =>
   async <Answer extends { ok: boolean; status?: number | null }>(asked: Promise<Answer>) => {
     const answer = await asked
     if (answer.status === 401) await handleApiAuthFailure()

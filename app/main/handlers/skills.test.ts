@@ -37,7 +37,12 @@ const startPage = async () => {
   const page = new platform.BrowserWindow({} as WindowOptions).webContents
   const pages = createPageBridge({ ...platform, getOwnPages: () => [page] })
   const handleApiAuthFailure = vi.fn(async () => {})
-  handleSkills({ pages }, { storage }, { projects }, { handleApiAuthFailure })
+  handleSkills({
+    stores: { storage },
+    shell: { pages },
+    service: { projects },
+    account: { handleApiAuthFailure },
+  })
   const invoke = ((channel: string, argument: unknown) =>
     request(channel, argument, page)) as DesktopAgent['invoke']
   return {

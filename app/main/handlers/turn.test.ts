@@ -17,15 +17,15 @@ const start = (driveMode: DriveMode | null = 'cua') => {
   const { platform, request } = rememberingPlatform()
   const page = new platform.BrowserWindow({} as never).webContents
   const calls: unknown[] = []
-  handleTurn(
-    { pages: createPageBridge({ ...platform, getOwnPages: () => [page] }) },
-    {
+  handleTurn({
+    stores: { debug: (...line) => calls.push(line) },
+    shell: { pages: createPageBridge({ ...platform, getOwnPages: () => [page] }) },
+    runs: {
       turn,
       monitor: { grace: () => calls.push('grace') },
       runState: { driveMode: () => driveMode },
     },
-    (...line) => calls.push(line),
-  )
+  })
   const invoke = ((channel: string, argument: unknown) =>
     request(channel, argument, page)) as DesktopAgent['invoke']
   return { clock, turn, calls, invoke }

@@ -7,7 +7,7 @@ import { type LiveRouteAnswer, LiveRouteSchema, type RouteAnswer, RouteSchema } 
 /** The hosted service's quickest model. */
 export const FAST_MODEL = 'fast'
 
-/** What a new message needs. Chat is answered already. */
+/** What a new message needs. One that is only chat has its answer already. */
 type Route =
   { mode: 'chat'; reply: string } | { mode: Exclude<RouteAnswer['mode'], 'chat'>; reply: null }
 /** What a message means to the work that is under way. */
@@ -23,21 +23,21 @@ type LiveReading = Reading & { goal?: string; steps?: { title: string }[] }
 
 /** Reads a new message before anything else does, and answers it when words are enough. */
 export const routeFresh = async (reading: FreshReading): Promise<Route> => {
-  const { answer, ...outcome } = await ask(reading, {
+  const { answer, ...outcome } = await askRouter(reading, {
     system: FRESH_SYSTEM,
     userText: freshUserText(reading),
     schema: RouteSchema,
     debugTag: 'router',
   })
   const reply = answer?.reply?.trim() ?? ''
-  const route = routeOf(answer?.mode ?? 'do', reply)
+  const route = toRoute(answer?.mode ?? 'do', reply)
   reading.debug?.('router.route', { mode: route.mode, ...outcome, chars: reply.length })
   return route
 }
 
 /** Reads a message that was written while Velmo plans or drives. */
 export const routeLive = async (reading: LiveReading): Promise<LiveMode> => {
-  const { answer, ...outcome } = await ask(reading, {
+  const { answer, ...outcome } = await askRouter(reading, {
     system: LIVE_SYSTEM,
     userText: liveUserText(reading),
     schema: LiveRouteSchema,
@@ -68,8 +68,8 @@ type Question<Answer> = {
   debugTag: string
 }
 
-/** `answer` is null when the model gave none that can be used. */
-const ask = async <Answer>(
+/** Asks the quickest model. `answer` is null when it gave none that can be used. */
+const askRouter = async <Answer>(
   { requestStructuredJson, settingsState, apiKey, usageSink, runId, debug }: Reading,
   question: Question<Answer>,
 ) => {
@@ -96,7 +96,7 @@ const ask = async <Answer>(
   }
 }
 
-const routeOf = (mode: RouteAnswer['mode'], reply: string): Route => {
+const toRoute = (mode: RouteAnswer['mode'], reply: string): Route => {
   if (mode !== 'chat') return { mode, reply: null }
   return reply ? { mode, reply } : { mode: 'do', reply: null }
 }
@@ -115,7 +115,7 @@ const liveUserText = ({ text, goal = '', steps = [] }: LiveReading) => {
   return `The task: ${goal}${plan && `\nIts plan:${plan}`}\n\nMessage: ${text}`
 }
 
-// Neither text ever varies, so that the provider can keep what it made of them.
+// Neither of these texts ever varies, so that the provider can keep what it made of them.
 
 export const FRESH_SYSTEM = `You read one message that the user sent to Velmo, an assistant in the VelmoLink app. Velmo can also operate this computer for them: it opens apps and websites, clicks and types, works with their files, runs their saved tasks, calls web APIs they connected, and talks with them.
 Decide what the message needs and return ONLY valid JSON: {"mode": "chat" | "look" | "do" | "connect", "reply": string or null}

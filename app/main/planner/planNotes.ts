@@ -5,15 +5,15 @@ import { guessMode, type LiveMode } from './modeRouter'
 
 type Dependencies = {
   runStop: Pick<RunStop, 'cancelRequests' | 'renewSignal' | 'isRunStopped'>
-  /** Tells whether additions are taken. */
+  /** Tells the page whether additions are taken now. */
   emitPlanning?: (planning: boolean) => void
   debug?: Debug
 }
 type NoteReader = (text: string) => Promise<LiveMode>
 type PlannerWork<Answer> = {
-  /** Starts over when the user has added something. */
+  /** Plans the goal. It is called anew when the user has added something. */
   attempt: () => Promise<Answer>
-  /** Takes in what was added. An answer that was given without it no longer counts. */
+  /** Takes the additions into the goal. An answer that was given without them no longer counts. */
   fold: (added: string[], answered: Answer | null) => Promise<void>
   routeNote: NoteReader
 }
@@ -52,7 +52,7 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
     }
   }
 
-  /** Fails when the goal is not to be planned again, and only once all additions are in it. */
+  /** Takes all additions into the goal, and then fails if it is not to be planned again. */
   const takeIn = async <Answer>(
     notes: string[],
     outcome: PromiseSettledResult<Answer>,
@@ -61,7 +61,7 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
     const answered = outcome.status === 'fulfilled' ? outcome.value : null
     const failure = outcome.status === 'rejected' ? failureIn(outcome.reason) : null
     let readingFailure: unknown = null
-    // Acted on only in the end: a Stop would keep the additions after it from being read.
+    // The planning ends only after the last addition: a Stop would keep the others from being read.
     let saidStop = false
     while (notes.length > 0) {
       const taken = notes.splice(0)
@@ -87,10 +87,10 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
 
 const guess: NoteReader = async (text) => guessMode(text)
 
-/** When one of them cannot be read, all are guessed. */
+/** Finds out what the additions mean. When one of them cannot be read, all are guessed. */
 const readNotes = async (texts: string[], routeNote: NoteReader) => {
   const readings = texts.map((text) => routeNote(text))
-  // Also the slowest, which listens to a signal that may be replaced next.
+  // The slowest is waited for too: it listens to a signal that may be replaced next.
   await Promise.allSettled(readings)
   try {
     return { modes: await Promise.all(readings), error: null }
@@ -99,5 +99,5 @@ const readNotes = async (texts: string[], routeNote: NoteReader) => {
   }
 }
 
-/** Null for what the user ended, by a Stop or by an addition. */
+/** Null when the user has ended the work, by a Stop or by an addition. */
 const failureIn = (error: unknown) => (isStop(error) ? null : error)

@@ -4,7 +4,7 @@ import type { FrontWindow } from '../runParts/desk'
 import type { Debug } from '../state/debugLog'
 import { MAX_PLAN_KEYWORDS, MAX_PLAN_SKILLS, type PlanOutline } from './schemas'
 
-/** The best hits come first. */
+/** Searches the user's saved skills. The best hits come first. */
 export type SkillSearch = (query: {
   terms: string[]
   context: string[]
@@ -18,7 +18,7 @@ export type SkillHit = {
   description: string
   score: number
   matched: number
-  /** Strong enough for a plan to take it along unasked. */
+  /** Whether it fits well enough for a plan to take it along unasked. */
   attachable: boolean
 }
 
@@ -30,7 +30,7 @@ type Request = {
   projectScope: ProjectScope
   projectSkills?: { searchSkills: SkillSearch }
   out: Pick<PlanOutline, 'keywords' | 'goal' | 'steps'>
-  /** In the user's words. */
+  /** The goal in the user's words. */
   goal: string
   /** The window that was in front when the user asked. */
   front?: Front | null

@@ -3,11 +3,11 @@ import type { Plan } from '../../shared/records/plan'
 import { canUseComputer } from '../computerUse/loop/model/runTier'
 import type { Run } from '../runParts/run'
 
-/** Carries the chat's running plan out, up to its end or the next card. */
+/** Carries out the running plan of a chat, up to its end or the next card. */
 export type RunPlan = (run: Run) => Promise<AgentStepResult>
 export type RunApproved = ReturnType<typeof createRunApproved>
 
-/** Begins the run of a plan that the user has approved, or their settings for them. */
+/** Begins the run of a plan that the user has approved, or for which their settings ask no approval. */
 export const createRunApproved =
   ({ runCua, runFallback }: { runCua: RunPlan; runFallback: RunPlan }) =>
   async (run: Run, plan: Plan) => {

@@ -9,12 +9,12 @@ import type { RunState } from './runState'
 
 const LONGEST_MINIMIZE_MS = 2000
 const POLL_MS = 20
-/** What was beneath the window draws itself anew. */
+/** What was beneath the window has to draw itself anew. */
 const UNCOVERED = { floorMs: 500, ceilingMs: 1500 }
 
 export type MainWindow = {
   get: () => BrowserWindow | null
-  /** To the front, where the run's last program is by then. */
+  /** Brings the window to the front, where the run's last program is by then. */
   bringBack: () => void
 }
 type Dependencies = {
@@ -28,13 +28,12 @@ type Dependencies = {
 }
 export type Driving = ReturnType<typeof createDriving>
 
-/** The desktop is the agent's for a while, and then the user's again. */
+/** Makes the desktop the agent's for a while, and then the user's again. */
 export const createDriving = (dependencies: Dependencies) => {
   const { runState, turn, mainWindow, pages, settleScreen, overlay, debug } = dependencies
   let isDriving = false
   /** Settles once the main window is out of the agent's sight. */
   let cleared = Promise.resolve()
-
   /** Some window managers minimize nothing. */
   let canMinimize = true
 
@@ -52,7 +51,7 @@ export const createDriving = (dependencies: Dependencies) => {
     await settleScreen(UNCOVERED)
   }
 
-  /** A model that sees the main window clicks on what it saw there. */
+  /** Minimizes the main window: a model that sees it clicks on what it saw there. */
   const clearScreen = () =>
     minimizeWindow().catch((error) => debug('run.notCleared', summarizeError(error)))
 
@@ -63,7 +62,7 @@ export const createDriving = (dependencies: Dependencies) => {
 
   return {
     clearScreen,
-    /** For a page that has loaded since. */
+    /** Tells a page that has loaded since. */
     tellAgain: () => {
       if (isDriving) tellDriving()
     },

@@ -5,21 +5,21 @@ import { summarizeError } from '../state/debugLog'
 
 export type ReportTerminal = ReturnType<typeof createReportTerminal>
 
-/** Tells the service how a run has ended, once. Of a run that waits for its user it hears too, until the end is known. */
+/** Tells the service how a run has ended, once. Until then it is told whenever the run waits for its user. */
 export const createReportTerminal =
   ({ reportRun }: Pick<RunReports, 'reportRun'>) =>
   async ({ chat, debug }: Pick<Run, 'chat' | 'debug'>, result: AgentStepResult) => {
     const logFailure = (error: unknown) =>
       debug('runReport.failed', { error: summarizeError(error).message })
 
-    const outcome = outcomeOf(result)
+    const outcome = reportedOutcome(result)
     if (!outcome) return
     try {
       const { plan } = await chat.read()
       if (!plan) return
       const reportedAt = outcome === 'paused' ? null : new Date().toISOString()
       if (plan.warehouse && reportedAt) plan.warehouse.reportedAt = reportedAt
-      // First, since the program may end at any moment. The service may take its time.
+      // The report comes first, since the program may end at any moment. Nobody waits for the service.
       reportRun({ plan, outcome }).catch(logFailure)
       if (!reportedAt) return
       const marked = await chat.changePlan(({ warehouse }) => {
@@ -32,8 +32,8 @@ export const createReportTerminal =
     }
   }
 
-/** None for a run that has not really begun. */
-const outcomeOf = (result: AgentStepResult) => {
+/** Null for a run that has not really begun. */
+const reportedOutcome = (result: AgentStepResult) => {
   if (!result.ok) return null
   if ('outcome' in result && result.outcome) return result.outcome
   return result.kind === 'needsApproval' ? 'paused' : null

@@ -2,7 +2,7 @@ import type { ChatEntry, Message, RunEntry } from '../../shared/records/conversa
 import type { Plan } from '../../shared/records/plan'
 import type { Storage } from '../state/storage/storage'
 
-/** What is kept of all chats, and how their pages hear what is new. */
+/** Where all chats are kept, and how the pages hear what is new in them. */
 export type Chats = {
   storage: Pick<
     Storage,
@@ -15,20 +15,20 @@ export type Chats = {
     | 'updateRunMemory'
   >
   emitPlan: (plan: Plan | null) => void
-  /** A chat has a new message. With its words they show while the run drives, too. */
+  /** Tells of a new message. Given its text, the small window shows it above the user's other windows. */
   emitMessage: (conversationId: string, text?: string) => void
 }
 type ApplyChange = Parameters<Storage['changeConversationPlan']>[0]['apply']
 type Answer = {
   text: string
-  /** What later turns are told of it. */
+  /** What the chat's next goals are planned with. */
   entry: ChatEntry | RunEntry
-  /** Whatever the chat had planned before is over. */
+  /** Ends whatever the chat had planned before. */
   clearsPlan?: boolean
 }
 export type Chat = ReturnType<typeof openChat>
 
-/** The chat that a run belongs to. */
+/** One chat: what is said in it, what is remembered of it, and its plan. */
 export const openChat = ({ storage, emitPlan, emitMessage }: Chats, conversationId: string) => {
   const append = (role: Message['role']) => (text: string) =>
     storage.appendMessage({ conversationId, role, text })
@@ -38,12 +38,13 @@ export const openChat = ({ storage, emitPlan, emitMessage }: Chats, conversation
     id: conversationId,
     read: () => storage.getConversation(conversationId),
 
-    /** For what the user has said. */
+    /** Adds what the user has written. */
     write: append('user'),
+    /** Adds what Velmo says to the user. */
     say,
-    /** Only models read it. */
+    /** Adds what only models read. */
     note: append('tool'),
-    /** The user reads it also while the run drives. */
+    /** Says something that the user should read at once, although the agent drives. */
     postMessage: async (text: string) => {
       await say(text)
       emitMessage(conversationId, text)
@@ -54,7 +55,7 @@ export const openChat = ({ storage, emitPlan, emitMessage }: Chats, conversation
       await storage.appendAnswer({ conversationId, text, entry, clearsPlan })
       if (clearsPlan) emitPlan(null)
     },
-    /** Later turns are told of it, and nobody now. */
+    /** Keeps an entry for the chat's next goals, and shows nothing. */
     remember: (entry: ChatEntry | RunEntry) => storage.appendMemoryEntry({ conversationId, entry }),
     addRunNotes: (runId: string | null, notes: string) =>
       storage.updateRunMemory({ conversationId, runId, notes }),

@@ -11,7 +11,7 @@ import { SaveError } from '../../state/files/diskErrors'
 import { runEntry, stepRundown } from '../../state/memory/conversationMemory'
 import { breakOffPlan } from '../../state/plan/blockPlan'
 
-/** Between the tries to close a run in a chat that cannot be saved, as on a full disk. */
+/** The pause before a chat that could not be saved, as on a full disk, is tried again. */
 const CLOSE_AGAIN_MS = 30_000
 
 type Dependencies = Pick<Clock, 'setTimer'> & {
@@ -22,9 +22,9 @@ type Dependencies = Pick<Clock, 'setTimer'> & {
 }
 type Failed = {
   conversationId: string
-  /** Of the step's begin: its user may have chosen another provider meanwhile. */
+  /** The settings that the run began with. The user may have chosen another provider since. */
   settingsState: Pick<NonSecretSettings, 'provider'>
-  /** Unless it is that of whoever is signed in. */
+  /** Whose run it was, unless it is that of whoever is signed in. */
   account?: Awaited<ReturnType<RunReports['getAccount']>>
 }
 export type CloseFailedRun = ReturnType<typeof createCloseFailedRun>
@@ -48,13 +48,13 @@ export const createCloseFailedRun = ({
 
     const close = async (isFirstTry: boolean) => {
       const plan = await chat.changePlan((plan, remember) => {
-        // After a while the chat may have the plan of another run.
+        // By a later try the chat may have the plan of another run.
         const isSame = plan.warehouse?.id === failed?.warehouse?.id
         if (!isSame || !plan.warehouse || !isEndUntold(plan)) return false
         if (plan.status === 'running') breakOffPlan(plan)
         plan.warehouse.reportedAt = new Date().toISOString()
         remember(runEntry(plan, { outcome, summary: stepRundown(plan) }))
-        // Before it is saved, which a full disk may not allow for long.
+        // The pages show it before it is saved, which a full disk may not allow for long.
         if (isFirstTry) chat.showPlan(plan)
         return true
       })
@@ -72,6 +72,9 @@ export const createCloseFailedRun = ({
   }
 }
 
-/** Without computer use a run tells its end to the user alone. What has failed then is the goal after it. */
+/**
+ * Whether it is this plan's run that has failed. One without computer use has told nobody but the user that it is over:
+ * then it was the goal after it.
+ */
 const isEndUntold = ({ approved, status, cua, warehouse }: Plan) =>
   approved && !warehouse?.reportedAt && (status === 'running' || Boolean(cua))

@@ -22,14 +22,14 @@ type Explanation = Omit<FailedStep, 'ok'> & {
 }
 export type ExplainFailure = ReturnType<typeof createExplainFailure>
 
-/** What the user is told of a step that ended by an error, and what they can do about it. */
+/** Finds the words for an error that has ended the agent's work, and what the user can do about it. */
 export const createExplainFailure =
   ({ account, reports, diagnostics, debug }: Dependencies) =>
   async (error: unknown, { settingsState, scheduled }: FailedWith): Promise<Explanation> => {
     const { kind, status } = causeOf(error)
     const summary = summarizeError(error)
     debug('agent.stepFailed', { kind, status, ...summary, scheduled })
-    // A fault of the program itself, which a full disk is not. Nobody waits for the answer.
+    // The program itself is at fault, which it is not for a full disk. Nobody waits for the user's answer.
     if (kind === 'internal' && !(error instanceof SaveError)) {
       void diagnostics.offer({ trigger: 'run', error })
     }

@@ -4,14 +4,14 @@ import type { Chat } from '../../runParts/chat'
 import type { Run } from '../../runParts/run'
 import { summarizeError } from '../../state/debugLog'
 
-/** The user's next message wants its answer, with these notes or without them. */
+/** After this long, the user's next message is answered without the notes. */
 const LONGEST_WAIT_MS = 15_000
 
 export type RecapTails = ReturnType<typeof createRecapTails>
 
-/** What a finished run still notes for itself, while its user reads the answer already. */
+/** Lets a finished run note what it has learned, while the user reads its answer already. */
 export const createRecapTails = ({ longestWaitMs = LONGEST_WAIT_MS } = {}) => {
-  /** By the chat. None of them fails. */
+  /** The notes that are still being taken, by their chat. None of them fails. */
   const tails = new Map<string, Promise<unknown>>()
 
   const finishRecap = async (chat: Chat, recap: () => Promise<Recap>) => {
@@ -30,7 +30,7 @@ export const createRecapTails = ({ longestWaitMs = LONGEST_WAIT_MS } = {}) => {
       )
       tails.set(chat.id, tail)
     },
-    /** So that the chat's next turn knows them. A Stop ends the wait. */
+    /** Waits for the notes, so that the chat's next goal is planned with them. A Stop ends the wait. */
     settleRecap: async (conversationId: string, stopSignal?: AbortSignal) => {
       const tail = tails.get(conversationId)
       if (!tail) return

@@ -5,7 +5,7 @@ import { summarizeError } from '../../state/debugLog'
 import { goalOf } from '../../state/memory/conversationMemory'
 import { looksLikeSecret } from '../../state/secretPatterns'
 
-/** Model turns after which a run that kept to its plan was hard enough to learn from. */
+/** A run that kept to its plan was hard enough to learn from when its model replied this often. */
 const DRAFT_MIN_TURNS = 15
 const MIN_ACTIONS = 4
 const DIGEST_CHARS = 2000

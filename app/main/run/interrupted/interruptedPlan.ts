@@ -2,25 +2,25 @@ import type { Plan } from '../../../shared/records/plan'
 import { breakOffPlan } from '../../state/plan/blockPlan'
 import { addStepActivities, currentStep } from '../../state/plan/stepLines'
 
-/** Without a report record the plan is of an earlier version, and nobody can tell how old its run is. */
+/** A plan without `warehouse` is of an earlier version, and nobody can tell how old its run is. */
 const isUnreported = ({ approved, interruptedAt, warehouse }: Plan, launchedAt: number) =>
   approved &&
   !interruptedAt &&
   Boolean(warehouse?.id) &&
   !warehouse?.reportedAt &&
   Date.parse(warehouse?.startedAt ?? '') < launchedAt
-const isOpen = (plan: Plan, launchedAt: number) =>
+const isUnfinished = (plan: Plan, launchedAt: number) =>
   plan.status === 'running' && isUnreported(plan, launchedAt)
 
-/** The run was under way when the program ended. */
+/** Whether the run was under way when the program ended. */
 export const isDead = (plan: Plan, launchedAt: number) =>
-  isOpen(plan, launchedAt) && plan.cua?.status !== 'awaiting_approval'
+  isUnfinished(plan, launchedAt) && plan.cua?.status !== 'awaiting_approval'
 
-/** The run waited for the user, whose card has ended with the program. */
+/** Whether the run waited for the user, on a card that has ended with the program. */
 export const isLeftWaiting = (plan: Plan, launchedAt: number) =>
-  isOpen(plan, launchedAt) && plan.cua?.status === 'awaiting_approval'
+  isUnfinished(plan, launchedAt) && plan.cua?.status === 'awaiting_approval'
 
-/** The run was over, and the program ended before it had told of that. Only runs with computer use are reported. */
+/** Whether the run was over, and the program ended before it had said so. Runs without computer use never do. */
 export const isUntold = (plan: Plan, launchedAt: number) =>
   ['done', 'blocked'].includes(plan.status) && Boolean(plan.cua) && isUnreported(plan, launchedAt)
 

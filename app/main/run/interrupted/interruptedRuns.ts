@@ -12,7 +12,7 @@ type Dependencies = {
   /** Whose chats are swept. */
   conversationOwner: () => string
   reports: Pick<RunReports, 'getAccount' | 'reportRun'>
-  /** Tells the pages, which may show one of these chats. */
+  /** Hears which chats have changed, since the pages may show one of them. */
   onChanged: (conversationIds: string[]) => void
   debug: Debug
 }
@@ -33,7 +33,7 @@ export const createInterruptedRuns = ({
 }: Dependencies) => {
   const inOrder = createQueues()
 
-  /** Answers also a run that was closed earlier, if it is still to be reported. */
+  /** Closes the run of a chat. Answers also one that was closed earlier, if it is still to be reported. */
   const closeRun = async (
     conversationId: string,
     launchedAt: number,
@@ -60,7 +60,7 @@ export const createInterruptedRuns = ({
 
   const reportRun = async (run: ClosedRun, account: Reporter) => {
     const { conversationId, plan, outcome } = run
-    // What the service does not take now is sent later.
+    // A report that the service does not take now is sent later.
     await reports.reportRun({ plan, outcome, account })
     await storage.changeConversationPlan({
       conversationId,
@@ -74,7 +74,7 @@ export const createInterruptedRuns = ({
     return run
   }
 
-  /** Does it for one after another. What fails for one chat, such as a damaged one, costs no other. */
+  /** Works on one after another. A damaged chat costs no other. */
   const collect = async <Item, Result>(
     items: Item[],
     work: (item: Item) => Promise<Result | null>,
@@ -99,7 +99,7 @@ export const createInterruptedRuns = ({
     const runs = await collect(chats, ({ id }) => closeRun(id, launchedAt))
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
     tell(closed)
-    // Only now, since the service may take a minute for each. Without an account they wait for the next sign-in.
+    // The reports come last, since each may take a minute. Without an account they wait for the next sign-in.
     const reported = account ? await collect(runs, (run) => reportRun(run, account)) : []
     tell(reported)
     const counts = { closed: closed.length, reported: reported.length }
@@ -108,7 +108,7 @@ export const createInterruptedRuns = ({
   }
 
   return {
-    /** For the runs that began before then: those of this process go on. */
+    /** Closes the runs that began before then. Those of this process go on. */
     sweep: (launchedAt = performance.timeOrigin) => inOrder('sweep', () => sweepChats(launchedAt)),
   }
 }

@@ -8,7 +8,7 @@ export type Stuck = { reason: StuckReason; blocker: string }
 type StuckEnd = {
   ok: true
   kind: 'message'
-  /** The service knows one word for both reasons. */
+  /** The service has one word for both reasons. */
   outcome: 'stalled'
   handback?: undefined
   failureDetail: string

@@ -33,6 +33,7 @@ type ClickConfirmation = ({ ok: true; confirmMethod: string } | { ok: false; err
   cursorCellMeasured?: string | null
 }
 
+export type ClickConfirm = ReturnType<typeof createClickConfirm>
 type Cursor = NonNullable<ReturnType<typeof measureCursor>>
 /** The screen with the pointer on it. */
 type Aligned = { screen: VisionRequest; cursor: Cursor }

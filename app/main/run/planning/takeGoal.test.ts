@@ -120,7 +120,7 @@ test('what is planned can be added to and stopped, and planned again with a note
 
 test('without credits a scheduled task waits for them, and then runs by itself', async () => {
   const drive = () => {
-    expect([agent.funnel.isAgentBusy(), agent.funnel.isAwaitingTopUp()]).toEqual([true, false])
+    expect([agent.requests.isAgentBusy(), agent.requests.isAwaitingTopUp()]).toEqual([true, false])
     return markStep(1)
   }
   const agent = await startAgent({ drive: [drive, 'Sent.'] })
@@ -135,13 +135,13 @@ test('without credits a scheduled task waits for them, and then runs by itself',
     autonomous: true,
     outOfCredits: true,
   })
-  expect([agent.funnel.isAgentBusy(), agent.funnel.isAwaitingTopUp()]).toEqual([true, true])
+  expect([agent.requests.isAgentBusy(), agent.requests.isAwaitingTopUp()]).toEqual([true, true])
   expect(agent.told).toHaveBeenCalledWith('out of credits')
 
   agent.ann.balanceUsd = 5
   expect(await agent.step({ ...fire, resumePlanning: true })).toMatchObject({ kind: 'done' })
   const { plan } = await agent.getChat()
   expect(plan?.warehouse).toMatchObject({ scheduledTaskId: 'row_1' })
-  expect(agent.funnel.isAgentBusy()).toBe(false)
+  expect(agent.requests.isAgentBusy()).toBe(false)
   expect(agent.debug.mock.calls.filter(([tag]) => tag === 'router.route')).toEqual([])
 })

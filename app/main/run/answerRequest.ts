@@ -1,0 +1,114 @@
+import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
+import type { NonSecretSettings } from '../../shared/records/settings'
+import { isStop } from '../modelAccess/modelErrors'
+import { type Chats, openChat } from '../runParts/chat'
+import type { ScheduledRunResult } from '../schedule/engine/runResults'
+import type { Scheduler } from '../schedule/scheduler'
+import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
+import type { TrayController, TrayState } from '../shell/trayIcon'
+import { type Debug, summarizeError } from '../state/debugLog'
+import type { Settings } from '../state/settings/settings'
+import type { Driving } from './driving'
+import type { CloseFailedRun } from './failure/closeFailedRun'
+import type { ExplainFailure } from './failure/explainFailure'
+import type { RunAgentStep } from './runAgentStep'
+
+type Dependencies = {
+  chats: Chats
+  settings: Pick<Settings, 'getNonSecret'>
+  overlay: Pick<OverlayController, 'clearPlan'>
+  tray: Pick<TrayController, 'setState'>
+  scheduler: Pick<Scheduler, 'noteRunResult'>
+  driving: Pick<Driving, 'begin' | 'end'>
+  runAgentStep: RunAgentStep
+  explainFailure: ExplainFailure
+  closeFailedRun: CloseFailedRun
+  debug: Debug
+}
+/** What a request has come to, for all who hear of it. */
+type Ending = {
+  result: AgentStepResult
+  /** What the chat says of it. */
+  words: string | null
+  trayState: TrayState
+  /** What the schedule learns that has started its task. */
+  runResult: ScheduledRunResult
+}
+export type AnswerRequest = ReturnType<typeof createAnswerRequest>
+
+/** Answers a page, whatever happens on the way. By then the desktop is the user's again. */
+export const createAnswerRequest = (dependencies: Dependencies) => {
+  const { chats, settings, overlay, tray, scheduler, driving } = dependencies
+  const { runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
+
+  const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
+    const { userText, approvePlan, approveAutomation, autonomous } = request
+    const isApproved = approvePlan === true || approveAutomation === true
+    const runsAtOnce = userText && (autonomous || autonomousMode)
+    tray.setState(isApproved || runsAtOnce ? 'working' : 'thinking')
+    // The small window would open on what the chat had planned before.
+    if (userText) overlay.clearPlan()
+    // Nobody knows yet whether a new goal needs the desktop.
+    if (isApproved) void driving.begin({ forRun: approveAutomation !== true })
+  }
+
+  const work = async (request: AgentStep): Promise<Ending> => {
+    const settingsState = settings.getNonSecret()
+    try {
+      begin(request, settingsState)
+      const result = await runAgentStep(request)
+      const words = result.ok ? null : result.error
+      return { result, words, trayState: trayStateForResult(result), runResult: result }
+    } catch (error) {
+      // First, since the service may be asked for a minute why it has refused.
+      driving.end()
+      return explain(error, request, settingsState)
+    }
+  }
+
+  const explain = async (
+    error: unknown,
+    { conversationId, scheduledTaskId }: AgentStep,
+    settingsState: NonSecretSettings,
+  ): Promise<Ending> => {
+    const scheduled = Boolean(scheduledTaskId)
+    const { account, ...told } = await explainFailure(error, { settingsState, scheduled })
+    await attempt(() => closeFailedRun(error, { conversationId, settingsState, account }))
+    const isStopped = isStop(error)
+    return {
+      result: { ok: false, ...told, ...(isStopped && { errorCode: 'stopped' }) },
+      words: isStopped ? null : told.error,
+      trayState: isStopped ? 'idle' : 'needs-attention',
+      runResult: { ok: false, thrown: error },
+    }
+  }
+
+  /** Whoever cannot be told keeps nobody else from hearing of the end. */
+  const attempt = async (act: () => unknown) => {
+    try {
+      await act()
+    } catch (error) {
+      debug('agent.stepEndFailed', summarizeError(error))
+    }
+  }
+
+  return async (request: AgentStep) => {
+    const { conversationId, scheduledTaskId } = request
+    const { result, words, trayState, runResult } = await work(request)
+    driving.end()
+    if (words && conversationId) await attempt(() => openChat(chats, conversationId).say(words))
+    await attempt(() => tray.setState(trayState))
+    if (scheduledTaskId) await attempt(() => scheduler.noteRunResult(scheduledTaskId, runResult))
+    return result
+  }
+}
+
+export const trayStateForResult = (result: AgentStepResult): TrayState => {
+  const needsUser =
+    !result.ok ||
+    // A user who has stopped the planning knows that it waits.
+    (isPending(result) && result.kind !== 'planningStopped') ||
+    ('handback' in result && result.handback)
+  if (needsUser) return 'needs-attention'
+  return result.kind === 'done' ? 'done' : 'idle'
+}
