@@ -165,7 +165,7 @@ test('a data folder that cannot be made does not stop the start', async () => {
 test('where Chromium cannot start, the program ends and says what Chromium said', async () => {
   const libraries = await temporaryFolder()
   await writeFile(join(libraries, 'libnss3.so'), 'no library')
-  // For Chromium, which is another user's when root starts the program.
+  // Chromium has to read it, and is another user's when root starts the program.
   await chmod(libraries, 0o755)
   const { status, stderr } = startAgain({ LD_LIBRARY_PATH: libraries })
   expect(status).toBe(1)

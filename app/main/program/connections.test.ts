@@ -71,7 +71,7 @@ test('somebody signs in to a server in the browser, and uses it until signing ou
   await ask('signOut', { ref })
   expect(await ask('try', { ref })).toMatchObject({ ok: false, needsKey: true })
   expect(await listValid()).toEqual([])
-  // What the server has told, apart from the tokens in it.
+  // What the server has told stays, apart from the tokens in it.
   expect(await findPlaces('Find with')).toEqual([expect.stringMatching(/connectors/), 'the page'])
   expect(await findPlaces(...tokens.map(({ jti }) => jti))).toEqual([])
 })

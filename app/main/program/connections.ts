@@ -33,7 +33,7 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     showMainWindow: shell.mainWindow.show,
     debug,
   })
-  /** Whose connections the pages show. */
+  /** The user whose connections the pages show. */
   const currentUser = async () => ({
     owner: conversationOwner(),
     cache: await projects.load(),

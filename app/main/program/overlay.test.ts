@@ -9,7 +9,7 @@ import { startPlatform } from '../../testing/platform'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { nativeImage } from '../platform/linux/nativeImage'
 
-/** Of the overlay, on either screen. */
+/** Where the overlay is, on either screen. */
 const PLACE = { x: 172, y: 265 }
 
 /** Two screens side by side. On the left one is a form, and where its first button is, the overlay has its "Stop". */

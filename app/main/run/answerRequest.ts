@@ -60,7 +60,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
       const words = result.ok ? null : result.error
       return { result, words, trayState: trayStateForResult(result), runResult: result }
     } catch (error) {
-      // First, since the service may be asked for a minute why it has refused.
+      // The desktop comes first, since the service may be asked for a minute why it has refused.
       driving.end()
       return explain(error, request, settingsState)
     }

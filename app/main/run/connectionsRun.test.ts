@@ -17,7 +17,7 @@ const agent = await startAgentProgram(
   { desktop },
   { velmoAccountEmail: account.email, velmoBaseUrl: service.address, apiKey },
 )
-// Its page then knows who is signed in.
+// Only after that does its page know who is signed in.
 await agent.restart()
 afterAll(async () => {
   await agent.end()

@@ -33,7 +33,7 @@ test('a plan is changed as often as the user likes, with all that they said', as
   await agent.step({ revisePlan: 'cc Zazor' })
   const chat = await agent.getChat()
   expect(chat.plan).toMatchObject({ ...kept, amendments: ['use Outlook', 'cc Zazor'] })
-  // What planning has cost so far.
+  // The run pays for what planning has cost so far.
   expect(chat.plan?.warehouse?.usage?.input).toBeGreaterThanOrEqual(200)
   expect(await agent.said()).toEqual([
     'user: use Outlook',

@@ -65,11 +65,11 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     /** Whether something is worked on, or waits for the user. */
     isAgentBusy: () => unanswered > 0 || card !== null,
     isAwaitingTopUp: () => card?.outOfCredits ?? false,
-    /** For a card that nobody will answer any more. */
+    /** Forgets a card that nobody will answer any more. */
     dropCard: () => {
       card = null
     },
-    /** For a page that has gone with its card. A request that is still worked on may end on another that nobody sees. */
+    /** Forgets the card of a page that has gone, and the one on which the present request may yet end. */
     loseCard: () =>
       betweenRequests(async () => {
         card = null

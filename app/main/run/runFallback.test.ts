@@ -20,7 +20,7 @@ const startProgram = async (minds: Minds = { drive: doErrand, aim: seeTarget }) 
   onTestFinished(service.end)
   const agent = await startAgentProgram(platform, {
     ...{ provider: 'openai', apiKey: 'key', useComputerUse: false },
-    // It refuses some of what others take.
+    // This model refuses some of what others take.
     model: 'gpt-6',
     ...service.addresses,
   })
@@ -93,7 +93,7 @@ test('what the model does not find again in a closer look is not clicked', async
   await page.close()
 })
 
-/** As a hand does, in many small steps. */
+/** Moves the mouse as a hand does, in many small steps. */
 const moveMouseUntil = async (end: Promise<unknown>) => {
   let isOver = false
   void end.then(() => {

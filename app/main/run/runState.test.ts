@@ -6,7 +6,7 @@ import { createRunState } from './runState'
 const CHORD = 'Ctrl+Alt+Esc'
 const BOUNDS = { x: 10, y: 10, width: 300, height: 90 }
 
-/** Whose turn it is and the Stop signal are the program's own. Of all else, the calls are noted. */
+/** The turn taking and the Stop signal are the program's own. All else only notes its calls. */
 const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
   const calls: unknown[][] = []
   const note =
@@ -40,7 +40,7 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     runState,
     turn,
     runStop,
-    /** Since the last time. */
+    /** The calls since the last time. */
     takeCalls: () => calls.splice(0),
     countCalls: (name: string) => calls.filter(([called]) => called === name).length,
     getShownTurn: () => calls.findLast(([called]) => called === 'overlay')?.[1],

@@ -63,7 +63,7 @@ export const createRunState = ({
     menu.setRunActive(true)
   }
   const disarm = () => {
-    // First, so that the end of the turn is not taken for the loop's own.
+    // This comes first, so that the end of the turn is not taken for the loop's own.
     driveMode = null
     stopHotkey.disarm()
     chord = undefined

@@ -15,7 +15,7 @@ export type Chats = {
     | 'updateRunMemory'
   >
   emitPlan: (plan: Plan | null) => void
-  /** Tells of a new message. Given its text, the small window shows it above the user's other windows. */
+  /** Tells of a new message. Given its text, the small window of a run shows it too. */
   emitMessage: (conversationId: string, text?: string) => void
 }
 type ApplyChange = Parameters<Storage['changeConversationPlan']>[0]['apply']
@@ -66,7 +66,7 @@ export const openChat = ({ storage, emitPlan, emitMessage }: Chats, conversation
       try {
         emitPlan(plan)
       } catch {
-        // Such as a window that is just closing. What counts is kept.
+        // The window may just be closing. What counts is kept.
       }
     },
     changePlan: (apply: ApplyChange) => storage.changeConversationPlan({ conversationId, apply }),

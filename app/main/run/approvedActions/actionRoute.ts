@@ -2,7 +2,7 @@ import type { InputAction } from '../../input/inputAction'
 
 export type ActionRoute = 'openUrl' | 'launchApp' | 'macWindowOp' | 'pipeline'
 
-/** What carries out a batch: the system itself where it can, else, as for several kinds at once, the pipeline. */
+/** Chooses what carries out a batch: the system itself where it can, else, as for mixed batches, the pipeline. */
 export const inputActionRoute = (
   actions: InputAction[],
   platform: string = process.platform,
@@ -17,6 +17,6 @@ export const inputActionRoute = (
 export const isOpenUrl = (action: InputAction) => action.type === 'openUrl'
 export const isLaunchApp = (action: InputAction) => action.type === 'launchApp'
 export type MacWindowOp = Extract<InputAction, { type: 'showDesktop' | 'windowOp' }>
-/** To minimize a window there is a key. */
+/** Whether macOS has no key for an action. To minimize a window it has one. */
 export const isMacWindowOp = (action: InputAction): action is MacWindowOp =>
   action.type === 'showDesktop' || (action.type === 'windowOp' && action.op !== 'minimize')

@@ -136,7 +136,7 @@ const startRun = async ({ platform, takenIn, goal = '', cells = [], ...system }:
   return {
     run: (actions: InputAction[], focusApp?: string) =>
       executeApprovedInputActions(id, actions, { focusApp }),
-    /** As the next step of a run that has just clicked there. */
+    /** Runs actions right after a click in that place. */
     runAfterClick: (actions: InputAction[], previousLockedCapture: Point) =>
       executeApprovedInputActions(id, actions, { previousLockedCapture }),
     readNotes: async () => {
@@ -158,13 +158,13 @@ const aimClick = (target: string): InputAction => ({ type: 'aimClick', target })
 
 type Row = {
   why: string
-  /** With "Notes" in front and "Mail" installed, unless it says otherwise. */
+  /** "Notes" is in front and "Mail" installed, unless it says otherwise. */
   on: Situation
   actions: InputAction[]
   focusApp?: string
   orders: string[]
   result: object
-  /** When it is not just the log or the error. */
+  /** What the chat is told, when it is not just the log or the error. */
   notes?: string[]
 }
 const LAUNCHES: Row[] = [

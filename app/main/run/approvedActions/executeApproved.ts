@@ -48,7 +48,7 @@ export const createExecuteApproved = (dependencies: Dependencies) => {
     }
   }
 
-  /** It throws once the agent's turn is over, and for what the system has no way to do. */
+  /** Throws once the agent's turn is over, and for what the system has no way to do. */
   return async (
     conversationId: string,
     batch: unknown,

@@ -22,7 +22,7 @@ afterAll(async () => {
 })
 
 const PINK = '#ff00c8'
-/** In the place of a model that looks for something pink. */
+/** Stands in for a model that looks for something pink. */
 const findPink: CallModel = async ({ imageDataUrl }) => {
   const cell = readCell(system.platform.nativeImage.createFromDataURL(imageDataUrl ?? ''), PINK)
   return JSON.stringify({ found: cell !== null, cell })

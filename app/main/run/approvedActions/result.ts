@@ -10,9 +10,9 @@ export type ApprovedActionResult = OperationResult & {
   target?: string
 }
 
-/** Whether an application is in front that should be. Null when nobody could tell. */
+/** Whether the application that should be in front is. `matched` is null when nobody could tell. */
 export type LaunchVerdict = Pick<ForegroundVerdict, 'method' | 'matched'> & {
   frontmostApp: string | null
-  /** After a launch: its window was on another display. */
+  /** The window of a launched application was on another display. */
   moved?: boolean
 }

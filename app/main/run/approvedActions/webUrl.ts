@@ -1,4 +1,4 @@
-/** The canonical address of a web page, or null for any other. Without a scheme it is taken for https. */
+/** Makes an address of a web page canonical, and takes one without a scheme for https. Null for any other. */
 export const normalizeWebUrl = (raw: string) => {
   const text = raw.trim()
   const address = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`
@@ -7,7 +7,7 @@ export const normalizeWebUrl = (raw: string) => {
   return ['http:', 'https:'].includes(protocol) ? href : null
 }
 
-/** As much of an address as may be logged: the rest can hold what the user looks for, or a key. */
+/** Leaves of an address what may be logged: the rest can hold what the user looks for, or a key. */
 export const withoutQuery = (address: string) => {
   const { origin, pathname } = new URL(address)
   return `${origin}${pathname}`

@@ -72,9 +72,6 @@ export const createCloseFailedRun = ({
   }
 }
 
-/**
- * Whether it is this plan's run that has failed. One without computer use has told nobody but the user that it is over:
- * then it was the goal after it.
- */
+/** A run that is over without computer use has told its user so, and nobody else is to hear of it. */
 const isEndUntold = ({ approved, status, cua, warehouse }: Plan) =>
   approved && !warehouse?.reportedAt && (status === 'running' || Boolean(cua))

@@ -10,7 +10,7 @@ const AFTER_MOVES_MS = 80
 
 export type PointerInput = Pick<InputController, 'moveMouse' | 'wait' | 'getMousePos'>
 export type PointerScreen = Pick<SeenScreen, 'calibration'> & {
-  /** In the pointer's units. */
+  /** The geometry of the capture, in the pointer's units. */
   geometry: ScreenshotGeometry
 }
 
@@ -28,7 +28,7 @@ export const alignCursorToCapture = async (
   }
 }
 
-/** In which cell of the capture the pointer is, and how far from the point. Null when it cannot be read. */
+/** Finds the cell of the capture in which the pointer is, and its distance from a point. Null when it cannot be read. */
 export const measureCursor = (input: PointerInput, { geometry }: PointerScreen, point: Point) => {
   const place = input.getMousePos()
   if (!place) return null

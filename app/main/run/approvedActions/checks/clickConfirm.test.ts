@@ -60,7 +60,7 @@ const cellOnly = { lockedCapture: null }
 type Row = Situation & {
   why: string
   confirmation: object
-  /** With the number of the picture. */
+  /** What the model is asked, with the number of the picture. */
   asked?: string[]
 }
 const POINTS: Row[] = [

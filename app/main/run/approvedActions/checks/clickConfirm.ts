@@ -8,12 +8,12 @@ import {
 } from './alignCursor'
 import { createVisionTarget, type VisionDependencies, type VisionRequest } from './visionTarget'
 
-// In pixels of the capture.
+/** How far the pointer may be from its target, in pixels of the capture. */
 const PRECISE_CAPTURE_TOLERANCE_PX = 18
-/** Half a cell, for where a wrong click does little harm. */
+/** The same, half a cell, where a wrong click does little harm. */
 const HALF_CELL_TOLERANCE_PX = 40
 
-/** No model is asked again where it is. */
+/** Targets whose cell is not checked by a model a second time. */
 const UNCHECKED_TARGET_RE = /\bchrome\b/i
 
 type Dependencies = VisionDependencies & { input: PointerInput }
@@ -21,7 +21,7 @@ type Request = Pick<VisionRequest, 'settingsState' | 'apiKey'> &
   PointerScreen & {
     targetDescription: string
     lockedCell: string
-    /** Without a point of the capture, the pointer may be anywhere in the cell. */
+    /** Null when the pointer may be anywhere in the cell. */
     lockedCapture: Point | null
     destructive: boolean
     /** Answers a new picture of the screen. */
@@ -58,7 +58,7 @@ export const createClickConfirm = ({ input, ...vision }: Dependencies) => {
     if (isNear && !destructive) return confirmed('cell-fallback', cursor)
     const cursorCell = await locateCursorCell(screen)
     const places = `error ${Math.round(cursor.errorPx)} px, ${describePlaces(cursor, cursorCell)}`
-    return refused(`Cursor not on precise target (${places}).`, cursor, cursorCell)
+    return notConfirmed(`Cursor not on precise target (${places}).`, cursor, cursorCell)
   }
 
   const confirmCell = async (
@@ -84,7 +84,7 @@ export const createClickConfirm = ({ input, ...vision }: Dependencies) => {
     if (cursor.cell === lockedCell) return confirmed('realign+measure', cursor)
     const cursorCell = await locateCursorCell(screen)
     const places = describePlaces(cursor, cursorCell)
-    return refused(`Cursor not on ${lockedCell} (${places}).`, cursor, cursorCell)
+    return notConfirmed(`Cursor not on ${lockedCell} (${places}).`, cursor, cursorCell)
   }
 
   const confirmClickReady = async (request: Request): Promise<ClickConfirmation> => {
@@ -118,7 +118,7 @@ const confirmed = (confirmMethod: string, cursor: Cursor, cursorCell = cursor.ce
   cursorCell,
   cursorCellMeasured: cursor.cell,
 })
-const refused = (error: string, cursor: Cursor, cursorCell: string | null) => ({
+const notConfirmed = (error: string, cursor: Cursor, cursorCell: string | null) => ({
   ok: false as const,
   error,
   cursorCell,

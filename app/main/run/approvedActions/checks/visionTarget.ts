@@ -45,26 +45,26 @@ export const createVisionTarget = ({ callModel, overlayGridOnDataUrl }: VisionDe
     const cell = `${DEFAULT_CELL_W}×${DEFAULT_CELL_H}px`
     const userText = [
       `Find the cell containing: ${targetDescription}`,
-      `Step 1. ${describeGrid(request)}, cell ${cell}.`,
+      `Step 1. ${countCells(request)}, cell ${cell}.`,
       'Reply with target_cell only.',
     ].join('\n')
     const debugTag = 'vision-target.step1'
     return askForCell(request, { system: HOMING_SYSTEM, userText, debugTag })
   }
   const locateCursorCell = (request: VisionRequest) => {
-    const userText = `Which cell contains the mouse cursor? ${describeGrid(request)}. Reply with target_cell only.`
+    const userText = `Which cell contains the mouse cursor? ${countCells(request)}. Reply with target_cell only.`
     return askForCell(request, { system: CURSOR_SYSTEM, userText, debugTag: 'vision-cursor' })
   }
   return { locateTargetCell, locateCursorCell }
 }
 
-/** As the model wrote it, even when the grid has no such cell. */
+/** Reads the cell that the model names, even when the grid has no such cell. */
 export const parseTargetCellResponse = (raw: string) => {
   const { target_cell: cell }: Record<string, unknown> = { ...extractJsonObject(raw) }
   return cell ? String(cell).trim().toUpperCase() || null : null
 }
 
-const describeGrid = ({ geometry }: Pick<VisionRequest, 'geometry'>) => {
+const countCells = ({ geometry }: Pick<VisionRequest, 'geometry'>) => {
   const { cols, rows } = gridDimensions(geometry.captureWidth, geometry.captureHeight)
   return `Grid: ${cols}×${rows}`
 }
