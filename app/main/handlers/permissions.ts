@@ -5,19 +5,26 @@ import type { Stores } from '../program/stores'
 import { createMacPermissions } from '../shell/macPermissions/macPermissions'
 
 type Dependencies = {
-  platform: Platform
+  platform: Pick<Platform, 'app' | 'shell' | 'screen' | 'screenshots' | 'systemPreferences'>
   stores: Pick<Stores, 'debug'>
   shell: Pick<Shell, 'pages'>
 }
 
 /** What the pages may ask about the permissions that macOS wants its user to grant. */
 export const handlePermissions = ({ platform, stores, shell }: Dependencies) => {
-  const { systemPreferences } = platform
+  const { app, screen, screenshots, systemPreferences } = platform
   const { debug } = stores
   const { pages } = shell
   const permissions =
     process.platform === 'darwin' && systemPreferences
-      ? createMacPermissions({ ...platform, systemPreferences, debug })
+      ? createMacPermissions({
+          app,
+          shell: platform.shell,
+          screen,
+          screenshots,
+          systemPreferences,
+          debug,
+        })
       : nothingToGrant()
 
   pages.handle(IPC.Tools.PermissionsStatus, permissions.readStatus)

@@ -66,7 +66,14 @@ const startPage = async () => {
   await projects.sync()
   const invoke = ((channel: string, argument: unknown) =>
     request(channel, argument, page)) as DesktopAgent['invoke']
-  return { ...account, taskId, invoke, asked, getSignOuts: () => signOuts, ...schedules }
+  return {
+    ...account,
+    taskId,
+    invoke,
+    asked,
+    getSignOuts: () => signOuts,
+    scheduler: schedules.scheduler,
+  }
 }
 
 test('a page schedules a task, has it run, and removes it', async () => {

@@ -9,14 +9,14 @@ import { createSignOutIfRefused } from './signOutIfRefused'
 type Dependencies = {
   platform: { app: Pick<Application, 'getLocale'> }
   shell: Pick<Shell, 'pages'>
-  schedules: Pick<Schedules, 'schedules' | 'scheduler'>
+  schedules: Pick<Schedules, 'velmoSchedules' | 'scheduler'>
   account: Pick<Account, 'handleApiAuthFailure'>
 }
 
 /** What the pages may ask about the tasks that run by themselves. */
 export const handleSchedules = ({ platform, shell, schedules, account }: Dependencies) => {
   const { pages } = shell
-  const { scheduler } = schedules
+  const { velmoSchedules, scheduler } = schedules
   const signOutIfRefused = createSignOutIfRefused(account)
 
   pages.handle(IPC.Schedule.List, scheduler.listForUi)
@@ -33,7 +33,7 @@ export const handleSchedules = ({ platform, shell, schedules, account }: Depende
   )
   pages.handle(IPC.Schedule.FireAck, scheduler.fireAck)
   pages.handle(IPC.Schedule.Refresh, async () => {
-    const answer = await signOutIfRefused(schedules.schedules.sync())
+    const answer = await signOutIfRefused(velmoSchedules.sync())
     if (answer.ok || answer.status !== 401) await scheduler.refresh()
     return answer
   })

@@ -19,7 +19,7 @@ type Reading = Pick<ModelRequest, 'settingsState' | 'apiKey' | 'usageSink' | 'ru
   text: string
 }
 type FreshReading = Reading & { historyText?: string; memoryText?: string }
-type LiveReading = Reading & { goal?: string; steps?: { title: string }[] }
+export type LiveReading = Reading & { goal?: string; steps?: { title: string }[] }
 
 /** Reads a new message before anything else does, and answers it when words are enough. */
 export const routeFresh = async (reading: FreshReading): Promise<Route> => {

@@ -43,8 +43,11 @@ type Realign = () => Promise<Aligned>
  * Puts the pointer on a target, and tells whether it is there. What a model sees never makes up for a pointer that is
  * measured elsewhere.
  */
-export const createClickConfirm = ({ input, ...vision }: Dependencies) => {
-  const { locateTargetCell, locateCursorCell } = createVisionTarget(vision)
+export const createClickConfirm = ({ input, callModel, overlayGridOnDataUrl }: Dependencies) => {
+  const { locateTargetCell, locateCursorCell } = createVisionTarget({
+    callModel,
+    overlayGridOnDataUrl,
+  })
 
   const confirmPoint = async (
     { lockedCell, destructive }: Request,
