@@ -39,7 +39,7 @@ export const newProposal = async (
     runId,
     warehouse,
     steps: planStepsFromOutline(out.steps, 1, connections),
-    ...(await unlessStopped(selectSkills, models.runStop.runSignal())),
+    ...(await failOnStop(selectSkills, models.runStop.runSignal())),
     category: out.category ?? null,
     summary: out.summary ?? null,
     launch: null,
@@ -51,8 +51,8 @@ export const newProposal = async (
   }
 }
 
-/** Waits for the work no longer than until the user stops or adds something, however slow the service is. */
-const unlessStopped = async <Result>(work: () => Promise<Result>, signal?: AbortSignal) => {
+/** Waits for a slow service no longer than until the user stops or adds something. Then it fails. */
+const failOnStop = async <Result>(work: () => Promise<Result>, signal?: AbortSignal) => {
   if (signal?.aborted) throw stoppedError()
   return unlessAborted(signal, work()).catch((error) => {
     throw signal?.aborted ? stoppedError() : error

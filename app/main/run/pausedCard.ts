@@ -7,7 +7,6 @@ import { blockPlan } from '../state/plan/blockPlan'
 import { addActivity, currentStep } from '../state/plan/stepLines'
 import { type RunPlan, usesComputer } from './approvedPlan'
 import { nameRunInLog } from './planCard'
-import { trimmed } from './planning/planGoal'
 import type { ReportTerminal } from './reportTerminal'
 
 type PausedState = Extract<RunStage, { status: 'awaiting_approval' }>
@@ -33,7 +32,7 @@ export const createResumeRun =
     if ('credentialDestination' in cua && credentialScope === 'app') {
       cua.credentialDestination.appWide = true
     }
-    const note = trimmed(userNote)
+    const note = userNote?.trim()
     const runNote = note && runNoteFor(cua, note)
     if (runNote) {
       await run.chat.write(note)

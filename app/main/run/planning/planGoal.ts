@@ -23,8 +23,8 @@ export const planGoal = async (
 ) => {
   const { resumePlanning, invokedTaskId, scheduledTaskId = null } = request
   const { chat, models, settingsState, debug } = run
-  const note = resumePlanning ? trimmed(request.userNote) : ''
-  let goal = joinTexts(trimmed(request.userText), note)
+  const note = resumePlanning ? request.userNote?.trim() : ''
+  let goal = joinTexts(request.userText?.trim(), note)
 
   const runId = newRunId()
   const usage = emptyUsage()
@@ -75,8 +75,7 @@ export const planGoal = async (
   return { runId, goal, planned, outOfCredits }
 }
 
-export const trimmed = (text: unknown) => (typeof text === 'string' ? text.trim() : '')
-const joinTexts = (...texts: string[]) => texts.filter(Boolean).join('\n')
+const joinTexts = (...texts: (string | undefined)[]) => texts.filter(Boolean).join('\n')
 
 const onlyWords = (reply: string): PlanningResult => ({
   ok: true,

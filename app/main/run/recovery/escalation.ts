@@ -21,13 +21,13 @@ export const escalate = async (
   const { plan } = await chat.read()
   if (!plan) throw new Error('The chat has no plan any more.')
   escalateTier(plan, reason)
-  plan.cua = { status: 'start', resumeNote: handOver(reason, report) }
+  plan.cua = { status: 'start', resumeNote: handOverNote(reason, report) }
   await chat.savePlan(plan)
   emitStatus('Switching to the deeper model…', SWITCH_ETA_SECONDS)
   debug('cua.escalated', { reason, step: plan.currentIndex })
 }
 
-const handOver = (reason: EscalationReason, report: string) =>
+const handOverNote = (reason: EscalationReason, report: string) =>
   [
     `A faster model worked on this run until now and ${ESCALATION_WHAT[reason]}.`,
     ...(report ? [`What it reported:\n${report}`] : []),
