@@ -20,12 +20,21 @@ import { createUser } from './user'
 
 type Dependencies = {
   platform: Platform
-  stores: Stores
+  stores: Pick<
+    Stores,
+    | 'storage'
+    | 'settings'
+    | 'credentials'
+    | 'userMemory'
+    | 'lessons'
+    | 'conversationOwner'
+    | 'debug'
+  >
   shell: Pick<Shell, 'mainWindow' | 'overlay' | 'pages' | 'diagnostics' | 'tray' | 'menu'>
   service: Pick<Service, 'projects' | 'reports' | 'sweepInterruptedRuns'>
   schedules: Pick<Schedules, 'scheduler'>
   connections: Pick<Connections, 'connectors'>
-  account: Account
+  account: Pick<Account, 'handleApiAuthFailure' | 'refreshAccount' | 'noteOutOfCredits'>
 }
 export type Runs = ReturnType<typeof createRuns>
 
