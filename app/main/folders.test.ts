@@ -9,6 +9,11 @@ const FOLDERS = [...readFileSync('README.md', 'utf8').matchAll(/^│ {5}(\w+)\/ 
 const folderOf = (path: string) => relative('app/main', path).split(sep)[0]
 const floorOf = (path: string) => FOLDERS.indexOf(folderOf(path))
 
+const importsOf = (path: string) =>
+  [...readFileSync(path, 'utf8').matchAll(/(?:from|import\() ?'(\..*?)'/g)]
+    .map(([, imported = '']) => join(dirname(path), imported))
+    .filter((imported) => imported.startsWith(join('app', 'main')))
+
 const sources = readdirSync('app/main', { recursive: true, encoding: 'utf8' })
   .filter((name) => /(?<!\.test|\.d)\.ts$/.test(name))
   .map((name) => join('app/main', name))
@@ -17,14 +22,34 @@ test('each folder of the main process is on the map, and uses only those below i
   const folders = new Set(sources.map(folderOf).filter((name) => !name?.endsWith('.ts')))
   expect(FOLDERS.toSorted()).toEqual([...folders].sort())
   const wrong = sources.flatMap((path) =>
-    [...readFileSync(path, 'utf8').matchAll(/(?:from|import\() ?'(\..*?)'/g)]
-      .map(([, imported = '']) => join(dirname(path), imported))
-      .filter((imported) => imported.startsWith(join('app', 'main')))
+    importsOf(path)
       .filter((imported) => floorOf(path) > floorOf(imported))
       .map((imported) => `${path} uses ${imported}`),
   )
   expect(sources.length).toBeGreaterThan(100)
   expect(wrong).toEqual([])
+})
+
+/** A folder within one of the main process, or a file beside it. */
+const roomOf = (path: string) =>
+  relative('app/main', path).split(sep, 2).join('/').replace('.ts', '')
+
+test('inside each folder, too, imports never run in a circle', () => {
+  const uses = sources.flatMap((path) =>
+    importsOf(path)
+      .filter((imported) => folderOf(path) === folderOf(imported))
+      .map((imported) => ({ user: roomOf(path), used: roomOf(imported) }))
+      .filter(({ user, used }) => user !== used),
+  )
+  const inCircles = (left: typeof uses): typeof uses => {
+    const rest = left.filter(
+      ({ user, used }) =>
+        left.some((use) => use.user === used) && left.some((use) => use.used === user),
+    )
+    return rest.length < left.length ? inCircles(rest) : rest
+  }
+  expect(uses.length).toBeGreaterThan(100)
+  expect(inCircles(uses)).toEqual([])
 })
 
 test('requests leave the main process in one place, which knows their dangers', () => {
