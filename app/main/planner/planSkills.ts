@@ -5,7 +5,7 @@ import type { Debug } from '../state/debugLog'
 import { MAX_PLAN_KEYWORDS, MAX_PLAN_SKILLS, type PlanOutline } from './schemas'
 
 /** Searches the user's saved skills. The best hits come first. */
-export type SkillSearch = (query: {
+type SkillSearch = (query: {
   terms: string[]
   context: string[]
   projectId: string | null

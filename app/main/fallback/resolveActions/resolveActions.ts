@@ -24,7 +24,7 @@ import { type CaptureScreenshot, createVisualHoming, type HomingMiss } from './v
 /** The window needs this long to draw itself in front. */
 const AFTER_FOCUS_MS = 500
 
-export type ResolveDependencies = {
+type Dependencies = {
   nativeImage: Platform['nativeImage']
   input: Pick<InputController, 'wait'>
   windowManager: Pick<
@@ -56,7 +56,7 @@ type ResolvedBatch =
   | HomingMiss
 
 /** Does what a batch holds that mouse and keyboard cannot do, and finds what is to be clicked. */
-export const createResolveInputActions = (dependencies: ResolveDependencies) => {
+export const createResolveInputActions = (dependencies: Dependencies) => {
   const { input, windowManager, workAreas, captureConversationScreenshot } = dependencies
   const { nativeImage, overlayGrid, maskRectDataUrl, callModel } = dependencies
   const { getMainWindow, debug } = dependencies
