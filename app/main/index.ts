@@ -36,7 +36,10 @@ const startProgram = async (platform: Platform) => {
   await attempt('app.formerDataNotCopied', () =>
     migrateUserData({ userDataPath: app.getPath('userData'), appName: app.getName() }),
   )
-  const { debug, diagnostics, mainWindow, pages, tray, scheduler } = registerIpc(platform)
+  const { stores, shell, schedules } = registerIpc(platform)
+  const { debug } = stores
+  const { diagnostics, mainWindow, pages, tray } = shell
+  const { scheduler } = schedules
   installProcessDiagnostics({ app, debug, diagnostics, pages })
   debug('app.start', diagnostics.snapshot())
   for (const { tag, error } of failures) debug(tag, summarizeError(error))

@@ -60,7 +60,5 @@ export const registerIpc = (platform: Platform) => {
   handleOverlay({ stores, shell, runs })
   handleLog({ stores, shell })
 
-  const { debug } = stores
-  const { diagnostics, mainWindow, pages, tray } = shell
-  return { debug, diagnostics, mainWindow, pages, tray, scheduler: schedules.scheduler }
+  return { stores, shell, service, schedules, connections }
 }
