@@ -5,7 +5,7 @@ import {
   type Task,
 } from '../main/projects/projectsCache'
 
-/** An own project that is for all systems, apart from what a test says. Its id is its name. */
+/** A project of the user's own, for all systems, apart from what a test says. Its id is its name. */
 export const exampleProject = (project_name: string, changes: Partial<Project> = {}): Project => ({
   project_id: project_name,
   project_name,

@@ -4,9 +4,9 @@ export const fakeClock = (start = 0) => {
   let lastTimer = 0
   const pending = new Map<unknown, { at: number; run: () => void }>()
 
-  /** The earliest, and of equals the one that was set first. */
+  /** Of those that are due at the same time, the one that was set first. */
   const nextTimer = () => [...pending].sort(([, a], [, b]) => a.at - b.at)[0]
-  /** Answers whether one was due by then. */
+  /** Answers whether a timer was due by then. */
   const runNext = (end: number) => {
     const next = nextTimer()
     if (!next || next[1].at > end) return false
@@ -33,7 +33,7 @@ export const fakeClock = (start = 0) => {
       while (runNext(end)) {}
       time = end
     },
-    /** The same, but whatever a timer has begun comes to its end before the next. */
+    /** Like `advance`, but what a timer has begun comes to its end before the next one runs. */
     advanceCalmly: async (ms: number, whenIdle: () => Promise<unknown>) => {
       const end = time + ms
       await whenIdle()

@@ -1,8 +1,19 @@
-/** For questions to a model of OpenAI, when no server is to be asked. */
-export const OPENAI_SETTINGS = {
+import type { SettingsState } from '../shared/records/settings'
+
+/** The settings of a user with a key of OpenAI, who has changed nothing else. No server has an address in them. */
+export const OPENAI_SETTINGS: SettingsState = {
   provider: 'openai',
-  model: 'gpt-5.4',
+  apiKeyPresent: true,
+  providersWithKey: ['openai'],
+  velmoSignedIn: false,
+  velmoAccountEmail: '',
+  model: '',
   visionModel: '',
+  computerUseModel: '',
+  useComputerUse: true,
+  cuaLegacyComputerTool: false,
+  autonomousMode: false,
+  darkMode: false,
   velmoBaseUrl: '',
   openaiBaseUrl: '',
   anthropicBaseUrl: '',

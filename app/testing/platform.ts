@@ -21,7 +21,9 @@ export const WINDOW: WindowOptions = {
 
 export type TestPlatform = Awaited<ReturnType<typeof startPlatform>>
 
-/** The real platform in the test's own process, on a desktop of its own, with pages that the test writes. */
+/**
+ * Starts the real platform in the test's own process, on a desktop of its own, for windows whose pages a test writes.
+ */
 export const startPlatform = async (
   env: NodeJS.ProcessEnv = {},
   desktopOptions: Parameters<typeof startVirtualDesktop>[0] = {},
@@ -36,7 +38,7 @@ export const startPlatform = async (
   const pages = join(mkdtempSync(join(tmpdir(), 'velmolink-pages-')), 'pages')
   mkdirSync(pages)
 
-  /** Answers once a page with the given body is shown and has the focus. */
+  /** Shows a page with this body in a new window, and answers once that has the keyboard. */
   const openWindow = async (name: string, body: string) => {
     writeFileSync(join(pages, `${name}.html`), `<!doctype html><title>${name}</title>${body}`)
     const window = new platform.BrowserWindow(WINDOW)
@@ -44,7 +46,7 @@ export const startPlatform = async (
     await window.loadFile(join(pages, `${name}.html`))
     await actUntil(
       `"${name}" is in front`,
-      // One that was opened before it may only come to the front now.
+      // A window that was opened before may only come to the front now.
       async () => window.show(),
       () => desktop.isInFront(name),
     )

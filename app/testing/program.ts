@@ -21,11 +21,11 @@ export type Program = Awaited<ReturnType<typeof startProgram>>
 
 type Options = {
   root?: string
-  /** In place of those it has. Without any, its window asks for an account first. */
+  /** Replace those in the data folder. Without any, the program's window asks for an account first. */
   settings?: SettingsChange
 }
 
-/** The whole program as built, with the data folder of its desktop and both ends of its bridge. */
+/** Starts the whole program, as built, in a process of its own. The test can use its pages, and their bridge. */
 export const startProgram = async (
   desktop: Pick<VirtualDesktop, 'env'>,
   { root = '.', settings }: Options = {},
@@ -60,7 +60,7 @@ export const startProgram = async (
     getPage: () => page,
     /** Another of the program's pages, by the name of its file. */
     openPage: driver.openPage,
-    /** The page of the same window after its browser has ended. */
+    /** Finds the page of the same window again, after its browser has ended. */
     reopenPage: async () => {
       page = await openPage()
       return page

@@ -13,11 +13,11 @@ import { benchPage } from './benchPage'
 import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
 import { benchProjects } from './benchProjects'
+import { benchReply } from './benchReply'
 import { benchSchedules } from './benchSchedules'
 import { benchSiteWindow } from './benchSiteWindow'
 import { benchStart } from './benchStart'
 import { benchStoredChats } from './benchStoredChats'
-import { benchTurn } from './benchTurn'
 import { printRow } from './measure'
 
 printRow(
@@ -33,17 +33,17 @@ await benchMcpAnswer()
 await benchStart()
 await benchStoredChats()
 
-const shell = await startPlatform({}, { size: '3840x2160' })
-await benchFirstKey(shell)
-await benchOpening(shell)
-await benchSiteWindow(shell)
-await benchBridge(shell)
-await benchPointer(shell)
-await benchPicture(shell)
-await benchOverlay(shell)
-await benchAim(shell)
-await benchMessage(shell)
-await benchTurn(shell)
-await benchPage(shell)
-shell.end()
+const system = await startPlatform({}, { size: '3840x2160' })
+await benchFirstKey(system)
+await benchOpening(system)
+await benchSiteWindow(system)
+await benchBridge(system)
+await benchPointer(system)
+await benchPicture(system)
+await benchOverlay(system)
+await benchAim(system)
+await benchMessage(system)
+await benchReply(system)
+await benchPage(system)
+system.end()
 process.exit()

@@ -8,24 +8,27 @@ import { showFullPage } from './fullPage'
 import { compare, msOf } from './measure'
 
 /** The two pictures on which a model finds what to click. */
-export const benchAim = async (shell: TestPlatform) => {
-  const { nativeImage } = shell.platform
-  const { capturePrimaryDisplay } = createCaptureScreen(shell.platform)
-  /** By a model that answers at once. */
-  const model = { callModel: async () => '{"found":true,"cell":"F4"}', log: () => {} }
-  const withGrid = createAim({ nativeImage, ...createGridOverlay({ nativeImage }), ...model })
-  const withoutGrid = createAim({ nativeImage, overlayGrid: (image) => image, ...model })
+export const benchAim = async (system: TestPlatform) => {
+  const { nativeImage } = system.platform
+  const { capturePrimaryDisplay } = createCaptureScreen(system.platform)
+  const instantModel = { callModel: async () => '{"found":true,"cell":"F4"}', log: () => {} }
+  const withGrid = createAim({
+    nativeImage,
+    ...createGridOverlay({ nativeImage }),
+    ...instantModel,
+  })
+  const withoutGrid = createAim({ nativeImage, overlayGrid: (image) => image, ...instantModel })
 
   for (const [name, size] of Object.entries(SCREENS)) {
-    const closePage = await showFullPage(shell, size)
+    const closePage = await showFullPage(system, size)
     const { dataUrl: imageDataUrl, geometry } = await capturePrimaryDisplay()
     const target = { target: 'Send', userGoal: '', surface: null, surfaceInferred: false }
     const request = { ...target, imageDataUrl, geometry, settingsState: OPENAI_SETTINGS }
     await compare({
       what: `The two pictures of an aim on a ${name} screen`,
-      run: () => msOf(() => withGrid.aimClickTarget(request)),
+      measure: () => msOf(() => withGrid.aimClickTarget(request)),
       floor: 'the same without a grid',
-      least: () => msOf(() => withoutGrid.aimClickTarget(request)),
+      measureFloor: () => msOf(() => withoutGrid.aimClickTarget(request)),
     })
     await closePage()
   }

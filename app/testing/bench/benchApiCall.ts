@@ -11,7 +11,7 @@ const owner = 'ada@example.com'
 const TASK = { id: 1, title: 'Send the invoice for 2026', done: false }
 const ANSWER = JSON.stringify(Array(50).fill(TASK))
 
-/** A step that needs no screen. */
+/** The agent calls a web API. */
 export const benchApiCall = async () => {
   const { address, end } = await startServer((_, response) => response.end(ANSWER))
   const { host } = new URL(address)
@@ -36,9 +36,9 @@ export const benchApiCall = async () => {
   const sessions = new Map()
   await compare({
     what: 'An operation of a web API is called',
-    run: () => msOf(() => call({ owner, conn, op, args: {}, sessions })),
+    measure: () => msOf(() => call({ owner, conn, op, args: {}, sessions })),
     floor: 'the key is read, and a bare request answered',
-    least: () =>
+    measureFloor: () =>
       msOf(async () => {
         const key = await credentials.readApiKey(owner, 'todo', host)
         const headers = { authorization: `Bearer ${key}` }

@@ -32,9 +32,9 @@ export const benchCard = async (page: Page, { connectors, nextStep }: MainPage) 
   await save(9)
   await compare({
     what: 'The card of a connection with 900 operations opens',
-    run: () => openCard(900),
+    measure: () => openCard(900),
     floor: 'one with 9',
-    least: () => openCard(9),
+    measureFloor: () => openCard(9),
   })
 }
 

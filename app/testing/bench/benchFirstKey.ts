@@ -18,9 +18,9 @@ export const benchFirstKey = async ({ desktop }: TestPlatform) => {
   }
   await compare({
     what: 'From the start to a field that takes a key',
-    run: () => start('.'),
+    measure: () => start('.'),
     floor: 'the same program with an empty page',
-    least: () => start(empty),
+    measureFloor: () => start(empty),
   })
   rmSync(empty, { recursive: true })
 }

@@ -6,7 +6,7 @@ import { compare, msOf } from './measure'
 const NOTE = { id: 1, text: 'Send the invoice for 2026 "today"\n', done: false }
 const NOTES = Array(Math.round(8_000_000 / JSON.stringify(NOTE).length)).fill(NOTE)
 
-/** A document from an MCP server, of 8 MB. */
+/** A tool of an MCP server answers with a document of 8 MB. */
 export const benchMcpAnswer = async () => {
   const answerTo = (id?: number) => JSON.stringify({ jsonrpc: '2.0', id, result: NOTES })
   const { address: url, end } = await startServer(async (request, response) => {
@@ -19,9 +19,9 @@ export const benchMcpAnswer = async () => {
   await client.initialize()
   await compare({
     what: 'A tool of an MCP server answers 8 MB',
-    run: () => msOf(() => client.callTool('notes')),
+    measure: () => msOf(() => client.callTool('notes')),
     floor: 'the same as plain JSON, with a bare request',
-    least: () => msOf(async () => (await fetch(url)).json()),
+    measureFloor: () => msOf(async () => (await fetch(url)).json()),
   })
   end()
 }

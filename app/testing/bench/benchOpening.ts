@@ -21,12 +21,12 @@ export const benchOpening = async ({ desktop }: TestPlatform) => {
   await page.evaluate(installClock)
   await compare({
     what: 'A chat of 10,000 messages opens',
-    run: async () => {
+    measure: async () => {
       await page.evaluate(timeOpening, 'Tiny')
       return page.evaluate(timeOpening, 'Long')
     },
     floor: 'its request alone, and the next picture',
-    least: () => page.evaluate(timeRequest, id),
+    measureFloor: () => page.evaluate(timeRequest, id),
   })
   await program.end()
 }

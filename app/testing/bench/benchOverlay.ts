@@ -6,10 +6,10 @@ import { SCREENS } from './benchPicture'
 import { showFullPage } from './fullPage'
 import { compare, msOf } from './measure'
 
-/** A picture of the screen in which all that the overlay covers has to be drawn again. */
-export const benchOverlay = async (shell: TestPlatform) => {
-  const { desktop, platform } = shell
-  const closePage = await showFullPage(shell, SCREENS['full HD'])
+/** The agent's picture of the screen, in which all that the overlay covers has to be drawn again. */
+export const benchOverlay = async (system: TestPlatform) => {
+  const { desktop, platform } = system
+  const closePage = await showFullPage(system, SCREENS['full HD'])
   const overlay = createOverlayController({
     ...platform,
     userDataPath: String(desktop.env.XDG_CONFIG_HOME),
@@ -17,7 +17,7 @@ export const benchOverlay = async (shell: TestPlatform) => {
   })
   overlay.setPlan(examplePlan({ status: 'done' }))
   overlay.showInactive()
-  // As high as it can be, whatever its page says.
+  // The overlay is never higher than this.
   overlay.fit(440)
 
   const findOverlay = () =>
@@ -26,13 +26,13 @@ export const benchOverlay = async (shell: TestPlatform) => {
     msOf(() => platform.screenshots.capture(String(platform.screen.getPrimaryDisplay().id)))
   await compare({
     what: 'A picture of a full HD screen with the overlay on it',
-    run: async () => {
+    measure: async () => {
       overlay.showInactive()
       await waitUntil('the overlay', findOverlay)
       return capture()
     },
     floor: 'without it',
-    least: async () => {
+    measureFloor: async () => {
       overlay.hide()
       await waitUntil('no overlay', async () => !(await findOverlay()))
       return capture()

@@ -39,7 +39,7 @@ export const benchPage = async (started: TestPlatform) => {
     shell.pages.tell(IPC.Events.Plan, { ...plan, steps: [stepOf(lineCount, newest)] })
     return page.evaluate(untilLogged, newest)
   }
-  /** To a log that is as long already. */
+  /** Adds a line to a log of this length. */
   const addLine = async (lineCount: number) => {
     await push(lineCount)
     return msOf(() => push(lineCount))
@@ -47,9 +47,9 @@ export const benchPage = async (started: TestPlatform) => {
   await openChat(SHORT)
   await compare({
     what: 'A line comes to 2,000 in the log of a plan',
-    run: () => addLine(2000),
+    measure: () => addLine(2000),
     floor: 'one to 20',
-    least: () => addLine(20),
+    measureFloor: () => addLine(20),
   })
 
   const typeIn = async (title: string) => {
@@ -60,9 +60,9 @@ export const benchPage = async (started: TestPlatform) => {
   }
   await compare({
     what: 'A letter is typed in a chat of 10,000 messages',
-    run: () => typeIn(LONG),
+    measure: () => typeIn(LONG),
     floor: 'one in a chat of one',
-    least: () => typeIn(SHORT),
+    measureFloor: () => typeIn(SHORT),
   })
   await openChat(SHORT)
   await benchCard(page, mainPage)
@@ -71,15 +71,23 @@ export const benchPage = async (started: TestPlatform) => {
 }
 
 const stepOf = (lineCount: number, newest: string): PlanStep => ({
-  ...{ id: 'step_1', title: 'Send it', intent: '', successCriterion: '' },
-  ...{ destructive: false, status: 'active' },
+  id: 'step_1',
+  title: 'Send it',
+  intent: '',
+  successCriterion: '',
+  destructive: false,
+  status: 'active',
   activities: Array.from({ length: lineCount }, (_, at) => ({
-    ...{ id: `act_${at}`, kind: 'tool', status: 'done', isDeed: false, detail: 'Mail' },
+    id: `act_${at}`,
+    kind: 'tool',
     label: at === lineCount - 1 ? newest : `Click “Attach ${at}”`,
+    status: 'done',
+    isDeed: false,
+    detail: 'Mail',
   })),
 })
 
-/** These run in the page, up to the picture that shows it. */
+// The rest runs in the page, and ends with the picture that shows what has changed.
 const untilLogged = async (newest: string) => {
   const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
   const last = () => document.querySelector('.log')?.lastElementChild?.lastElementChild?.textContent

@@ -16,27 +16,27 @@ export const SCREENS = {
 }
 
 /** A look at the screen, as large as a model gets it. */
-export const benchPicture = async (shell: TestPlatform) => {
-  const { capturePrimaryDisplay } = createCaptureScreen(shell.platform)
-  const { resizeDataUrl } = createImageOps(shell.platform)
+export const benchPicture = async (system: TestPlatform) => {
+  const { capturePrimaryDisplay } = createCaptureScreen(system.platform)
+  const { resizeDataUrl } = createImageOps(system.platform)
   const look = async () => {
     const { dataUrl, geometry } = await capturePrimaryDisplay()
     const { captureWidth: width, captureHeight: height } = geometry
     return fitToView(dataUrl, standardView({ width, height }), resizeDataUrl)
   }
   for (const [name, size] of Object.entries(SCREENS)) {
-    const closePage = await showFullPage(shell, size)
+    const closePage = await showFullPage(system, size)
     await compare({
       what: `From a ${name} screen to a model's picture`,
-      run: () => msOf(look),
+      measure: () => msOf(look),
       floor: 'the raw pixels, resized and encoded once',
-      least: () => msOf(() => leastPicture(size)),
+      measureFloor: () => msOf(() => leastPicture(size)),
     })
     await closePage()
   }
 }
 
-/** As the program's own pictures are, but without a picture in between. */
+/** Makes a model's picture from the pixels of the screen, without any other picture in between. */
 export const leastPicture = (screen: Size) => {
   const { width, height } = screen
   const pixels = readScreen({ x: 0, y: 0, width, height })

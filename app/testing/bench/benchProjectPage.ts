@@ -33,9 +33,9 @@ export const benchProjectPage = async ({ stores, shell, signIn }: MainPage, page
 
   await compare({
     what: 'A project of 5,000 tasks is opened',
-    run: () => page.evaluate(openProject, LARGE),
+    measure: () => page.evaluate(openProject, LARGE),
     floor: 'one of 50',
-    least: () => page.evaluate(openProject, SMALL),
+    measureFloor: () => page.evaluate(openProject, SMALL),
   })
 }
 

@@ -11,7 +11,7 @@ import { siteWindow, startSite } from '../servers/site'
 import { compare } from './measure'
 
 const PARTITION = 'persist:bench'
-/** Tells the site once it can be seen. */
+/** Tells the site as soon as it can be seen. */
 const PAGE = `<!doctype html><title>Bench</title><h1>Credits</h1>
 <script>requestAnimationFrame(() => requestAnimationFrame(() => fetch('/painted')))</script>`
 
@@ -37,7 +37,7 @@ export const benchSiteWindow = async ({ platform }: TestPlatform) => {
 
   await compare({
     what: 'The first window of a site opens',
-    run: async () => {
+    measure: async () => {
       const ms = await untilPainted(() =>
         new platform.BrowserWindow(siteWindow('Bench', PARTITION)).loadURL(site.address),
       )
@@ -45,7 +45,7 @@ export const benchSiteWindow = async ({ platform }: TestPlatform) => {
       return ms
     },
     floor: 'Chromium starts with the same page',
-    least: async () => {
+    measureFloor: async () => {
       const folder = createBrowserFolder()
       const bare = startBareChromium(folder, site.address)
       const ms = await untilPainted(bare.start)

@@ -11,21 +11,21 @@ import { compare } from './measure'
 const TEXT =
   'The invoice is in the folder “2026” now. Shall I also send it to your accountant, as last time?'
 
-/** The program looks through all chats for runs that it ended under. */
+/** While it starts, the program looks through all chats for runs that were interrupted by its end. */
 export const benchStoredChats = async () => {
   const many = await openDesktop(5000)
   const few = await openDesktop(10)
   await compare({
     what: 'The program starts with 5,000 stored chats',
-    run: many.start,
+    measure: many.start,
     floor: 'with 10',
-    least: few.start,
+    measureFloor: few.start,
   })
   many.end()
   few.end()
 }
 
-/** Of somebody who has so many chats, each with a run that has ended. */
+/** Opens the desktop of a user who has so many chats, each with a run that has ended. */
 const openDesktop = async (count: number) => {
   const desktop = await startVirtualDesktop()
   const storage = createStorage({

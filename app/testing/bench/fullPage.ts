@@ -15,7 +15,7 @@ const PAGE = `<style>
     onkeydown = () => (box.textContent = ++keys)
   </script>`
 
-/** Fills a display of this size, which is the agent's from now on. Answers how to close it. */
+/** Shows a full page on a display of this size, on which the agent works from now on. Answers how to close the page. */
 export const showFullPage = async (
   { desktop, openWindow }: TestPlatform,
   { width, height }: Size,

@@ -8,7 +8,7 @@ if (process.platform !== 'linux') {
   console.error('The demo needs Linux, where it can make a desktop of its own.')
   process.exit(1)
 }
-// Imported late: what they use is there on Linux only.
+// These are imported late, since what they use is there on Linux only.
 const { pngQuantize } = await import('@napi-rs/image')
 const { startVirtualDesktop } = await import('../desktop/virtualDesktop')
 const { tellStory } = await import('./story')

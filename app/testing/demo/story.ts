@@ -15,7 +15,7 @@ Seestrasse 12
 type Options = {
   /** The file that the user has open in the editor. */
   note: string
-  /** Tells what can be seen now, and takes a picture of it. */
+  /** Tells what can be seen now, and takes a picture of this name. */
   show: (picture: string, what: string) => Promise<void>
 }
 

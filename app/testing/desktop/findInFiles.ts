@@ -10,7 +10,7 @@ export const findInFiles = (folder: string, words: string[]) => {
   })
 }
 
-/** Answers null for what is no file, or no longer there: the programs of the folder may still write. */
+/** Answers null for a folder, and for a file that the programs of this folder have removed meanwhile. */
 const readFile = (path: string) => {
   try {
     return statSync(path).isFile() ? readFileSync(path) : null

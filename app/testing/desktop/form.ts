@@ -8,10 +8,10 @@ const SCROLL_PX = 300
 const DRAG_PX = 200
 const TEXT = 'Grüße aus Zürich'
 
-/** By which the model tells the parts of the form from one another. */
+/** The model tells the parts of the form from one another by them. */
 const COLOURS = { button: '#00a060', list: '#4060ff', handle: '#ff8000', field: '#ffe000' }
 
-/** A program each of whose parts says what has reached it: to a watcher, and in `said`. */
+/** The page of a program. Each part shows what has reached it, and `said` holds the same for a test. */
 export const FORM = `
   <style>
     body { font: 16px sans-serif; background: #f4f4f4 }
@@ -51,9 +51,9 @@ export const FORM = `
     field.oninput = () => say(field, 'Filled with "' + field.value + '"')
   </script>`
 
-/** In the place of a model: it knows nothing but the picture that it is sent. */
+/** Stands for a model that knows nothing but the picture. */
 export const fillInForm = () => {
-  const turns: ((places: Places) => ModelAnswer)[] = [
+  const replies: ((places: Places) => ModelAnswer)[] = [
     ({ button, list }) => ({
       actions: [
         { type: 'click', button: 'left', ...button },
@@ -72,7 +72,7 @@ export const fillInForm = () => {
   return ({ image }: ReceivedRequest): ModelAnswer => {
     const places = findPlaces(image ?? '')
     if (!places) return NOT_YET
-    return turns.shift()?.(places) ?? 'Nothing more.'
+    return replies.shift()?.(places) ?? 'Nothing more.'
   }
 }
 

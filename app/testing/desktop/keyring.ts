@@ -12,14 +12,14 @@ type Dependencies = {
   ask: (command: string, ...args: string[]) => Promise<string>
 }
 
-/** The keyring of a session, unlocked. */
+/** Starts the keyring of a session, unlocked. */
 export const startKeyring = async ({ env, ask }: Dependencies) => {
   const password = 'keyring'
   let daemon: ChildProcess
 
   const call = (service: string, object: string, method: string, ...given: string[]) =>
     ask('dbus-send', '--print-reply', `--dest=${service}`, object, method, ...given)
-  // Whoever calls it before it is there gets a second one, which is locked.
+  // A call to the keyring before it is there would start a second one, which is locked.
   const hasCome = async () => {
     const answer = await call(BUS, '/', `${BUS}.NameHasOwner`, `string:${SECRETS}`)
     return answer.endsWith('true')
@@ -39,7 +39,7 @@ export const startKeyring = async ({ env, ask }: Dependencies) => {
     password,
     lock: () =>
       call(SECRETS, SECRETS_PATH, 'org.freedesktop.Secret.Service.Lock', `array:objpath:${login}`),
-    /** As for a user who has never had one. */
+    /** Leaves the session like that of a user who has never had a keyring. */
     remove: () => call(SECRETS, login, 'org.freedesktop.Secret.Collection.Delete'),
     restart: async () => {
       const ended = once(daemon, 'exit')

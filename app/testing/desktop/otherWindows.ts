@@ -4,15 +4,15 @@ import type { VirtualDesktop } from './virtualDesktop'
 
 type Look = {
   title?: string
-  /** Told as old programs do, which know no other letters. */
+  /** Set as old programs do it, which know no other letters. */
   latinTitle?: string
   program?: string
   processId?: number
-  /** Such as DOCK for a panel. */
+  /** The kind of window, such as DOCK for a panel. */
   type?: string
 }
 
-/** Windows as other programs have them, on the display that the process is on. */
+/** Makes windows as other programs have them, on this process's display. */
 export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) => {
   const { X, root } = await new Promise<{ X: XClient; root: number }>((resolve, reject) => {
     createClient({ shm: false }, (error, display) => {
@@ -28,7 +28,7 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
       })
     })
 
-  /** Answers the window's id once it is in front. A panel never is. */
+  /** Answers the window's id once the window is in front, or a panel is to be seen. */
   const open = async ({ title, latinTitle, program, processId, type }: Look) => {
     const id = X.AllocID()
     X.CreateWindow(id, root, 0, 0, 300, 200)
@@ -58,7 +58,7 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     }
     return id
   }
-  /** Near the window's corner. Answers whether it has been pressed since. */
+  /** Puts a button near the window's corner, which knows whether it has been pressed. */
   const addButton = (window: number, colour: string) => {
     const id = X.AllocID()
     X.CreateWindow(id, window, 60, 80, 80, 40)
@@ -71,7 +71,7 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     })
     return { isPressed: () => isPressed }
   }
-  /** Answers how many keys have been pressed in the window since. */
+  /** Answers what tells how many keys have been pressed in the window since. */
   const countKeys = (window: number) => {
     X.ChangeWindowAttributes(window, { eventMask: eventMask.KeyPress })
     let pressed = 0

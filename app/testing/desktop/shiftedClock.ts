@@ -14,12 +14,13 @@ export const createShiftedClock = async () => {
   advance(0)
 
   const env = {
-    // The system puts the folder of its own kind of libraries there.
+    // The system replaces $LIB with the folder of its kind of libraries.
     LD_PRELOAD: '/usr/$LIB/faketime/libfaketimeMT.so.1',
     FAKETIME_TIMESTAMP_FILE: shiftPath,
     FAKETIME_NO_CACHE: '1',
   }
-  // Browsers do not bear it. The program's own watch over mouse and keyboard has to have the same time, though.
+  // A browser fails under this library, so the program takes it out of what it starts. Node processes among that,
+  // such as the watch over mouse and keyboard, get the same time from a `Date.now` of their own.
   const forProgramAlone = join(folder, 'forProgramAlone.cjs')
   writeFileSync(
     forProgramAlone,

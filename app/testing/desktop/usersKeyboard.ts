@@ -6,10 +6,10 @@ const postFromDevice = koffi
   .load('libXtst.so.6')
   .func('int XTestFakeDeviceKeyEvent(void*, void*, uint, int, void*, int, ulong)')
 
-/** That of a test's display: the first devices are the server's own. */
+/** The user's keyboard on a test's display comes after the devices that the X server has for itself. */
 const KEYBOARD = 7
 
-/** Presses or releases a key as a person does, whose keyboard is not the one that programs type with. */
+/** Presses or releases a key of the user's keyboard. Programs type with another one. */
 export const toggleUsersKey = (code: number, direction: 'down' | 'up') => {
   const { display, sync } = getXDisplay()
   const isDown = direction === 'down' ? 1 : 0

@@ -12,11 +12,14 @@ import { startKeyring } from './keyring'
 
 export type VirtualDesktop = Awaited<ReturnType<typeof startVirtualDesktop>>
 
-/** A desktop of its own: display, window manager, session bus and unlocked keyring, none of them the user's. */
+/**
+ * Starts a desktop for a test alone: a display that nobody sees, a real window manager, session bus and unlocked
+ * keyring, and empty data folders.
+ */
 export const startVirtualDesktop = async ({
   size = '1280x800',
   windowManager = 'openbox',
-  /** Where only the display differs from the rest, as in the time that it has. */
+  /** Variables for the display alone, such as those that give it another time. */
   displayEnv = {},
 } = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'velmolink-desktop-'))
@@ -43,35 +46,35 @@ export const startVirtualDesktop = async ({
     processes.push(child)
     return child
   }
-  /** Runs a program on this desktop and answers what it printed, whether it failed or not. */
+  /** Runs a program on this desktop, and answers what it printed, whether it failed or not. */
   const ask = async (command: string, ...args: string[]) => {
     const child = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
     return (await text(child.stdout)).trim()
   }
 
-  /** Both the display and the bus write where they can be reached, once they can be, or end without a word. */
+  /** The display and the bus write their address once they can be reached, or end without a word. */
   const addressOf = async ({ stdio }: ChildProcess) => {
     const output = stdio[3] as Readable
     const [address = ''] = await Promise.race([once(output, 'data'), once(output, 'end')])
     return String(address).trim()
   }
 
-  // First, since some window managers need it.
+  // The bus comes first, since some window managers need it.
   const inFolder = '--address=unix:runtime=yes'
   const bus = run('dbus-daemon', ['--session', inFolder, '--nofork', '--print-address=3'], ['pipe'])
   env.DBUS_SESSION_BUS_ADDRESS = await addressOf(bus)
 
-  /** Any number will do but the next free one: while a display restarts, that would become another's. */
+  /** The number is any but the next free one, which another test could take while this display restarts. */
   const startDisplay = async (name = `:${randomInt(10_000, 50_000)}`): Promise<ChildProcess> => {
     // Xvfb would begin anew whenever its last client leaves, and lose the one that is just coming.
     const screen = ['-noreset', '-screen', '0', `${size}x24`]
-    // Held keys are repeated only where a test asks for it, or one that comes up late would be.
+    // `-r` keeps held keys from being repeated, or a busy machine would repeat one that it releases late.
     const others = ['-r', '-nolisten', 'tcp', '-displayfd', '3']
     const display = run('Xvfb', [name, ...screen, ...others], ['pipe'], displayEnv)
     const isTaken = !(await addressOf(display))
     if (isTaken) return startDisplay()
     env.DISPLAY = name
-    // For what the bus starts, such as the keyring's question for its password.
+    // What the bus starts needs the display, such as the keyring's question for its password.
     await ask('dbus-update-activation-environment', 'DISPLAY')
     run(windowManager, [])
     await waitUntil('the window manager', async () =>
@@ -85,16 +88,18 @@ export const startVirtualDesktop = async ({
 
   const end = () => {
     keyring.end()
-    // By force, the display would leave files behind.
+    // The display would leave files behind if it were killed by force.
     for (const child of processes) child.kill()
     removeFolder(folder)
   }
-  // Whoever fails or forgets to end the desktop leaves none behind.
+  // A test that fails, or forgets to end its desktop, leaves none behind.
   process.once('exit', end)
 
   const nameOf = (window: 'getactivewindow' | 'getwindowfocus') =>
     ask('xdotool', window, 'getwindowname')
-  /** Whether a window of this title is in front and has the keyboard, or none is there when it is empty. */
+  /**
+   * Whether a window of this title is in front and has the keyboard. An empty title asks whether there is no window.
+   */
   const isInFront = async (title: string) => {
     if ((await nameOf('getactivewindow')) !== title) return false
     // Openbox also names a window that was hidden at once, and has yet to come.
@@ -107,7 +112,7 @@ export const startVirtualDesktop = async ({
     keyring,
     isInFront,
     waitForWindow: (title: string) => waitUntil(`"${title}" is in front`, () => isInFront(title)),
-    /** The only one. What has just opened may still be brought to the front, and come back. */
+    /** Minimizes the only window, again if need be: one that has just opened may still be brought to the front. */
     minimizeWindow: () =>
       actUntil(
         'no window is in front',
@@ -116,17 +121,17 @@ export const startVirtualDesktop = async ({
       ),
     /** Presses keys one after the other, such as "Escape" and "ctrl+comma". */
     press: (...keys: string[]) => ask('xdotool', 'key', ...keys),
-    /** With real keys, each where the last has left the focus. */
+    /** Types texts and presses keys, each where the last one has left the focus. */
     type: async (...words: string[]) => {
       for (const word of words) {
         const isKey = ['Tab', 'Return', 'Escape'].includes(word)
         await ask('xdotool', isKey ? 'key' : 'type', word)
       }
     },
-    /** The files of this desktop, with the folders of its programs, that have one of the words in them. */
+    /** Answers which files of this desktop and its programs have one of the words in them. */
     findOnDisk: (...words: string[]) => findInFiles(folder, words),
     takePicture: (path: string) => ask('scrot', '--overwrite', path),
-    /** All that is connected to the display loses it. The new one has the same number. */
+    /** Kills the display, which all programs on it lose, and starts another one of the same number. */
     restartDisplay: async () => {
       display.kill('SIGKILL')
       await once(display, 'exit')
@@ -136,7 +141,7 @@ export const startVirtualDesktop = async ({
   }
 }
 
-/** Browsers and services of the bus still write as they end. `maxRetries` would not remove what is new. */
+/** Browsers and services still write while they end. `maxRetries` would not remove what is new. */
 const removeFolder = (folder: string) => {
   for (let retries = 0; ; retries++) {
     try {

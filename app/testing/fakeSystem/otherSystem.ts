@@ -3,18 +3,21 @@ import type { SystemWindow, WindowList } from '../../main/platform/desktop'
 import { failure, recordingExec } from './recordingExec'
 
 export type OtherSystem = {
-  /** The one in front first. */
+  /** Programs that run, the one in front first. */
   running?: string[]
   installed?: string[]
-  /** Their windows stay behind that of another program. */
+  /** Programs whose windows stay behind those of others. */
   shy?: string[]
-  /** Those who have no window. */
+  /** Programs that run without a window. */
   windowless?: string[]
-  /** Where all windows are. */
+  /** The left edge of all windows. */
   x?: number
 }
 
-/** Windows or macOS as far as the program's commands go, with what they ordered in a few words. */
+/**
+ * Stands for Windows or macOS as far as the program's commands go: knows what each does to programs and windows, and
+ * writes it down in `orders`.
+ */
 export const startOtherSystem = ({
   running = [],
   installed = [],
@@ -56,7 +59,7 @@ export const startOtherSystem = ({
   }
   const startMenu = installed.map((name) => `${name}\t${name}`).join('\n')
 
-  /** By what a command says. The first that fits is meant. */
+  /** What commands do, by what they say. The first pattern that fits counts. */
   const meanings: [RegExp, (...said: string[]) => Partial<CommandResult>][] = [
     [/Get-StartApps/, () => ({ stdout: Buffer.from(startMenu).toString('base64') })],
     [/AppsFolder\\(.+)'/, start],

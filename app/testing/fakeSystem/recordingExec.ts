@@ -2,7 +2,7 @@ import type { CommandResult, Exec } from '../../main/platform/commands'
 
 type Answer = Partial<CommandResult>
 
-/** Runs nothing, and writes down each command, with a script for PowerShell in plain text. */
+/** An `exec` that runs nothing, and writes down each command, a script for PowerShell in plain text. */
 export const recordingExec = (answer: Answer | ((args: string[]) => Answer) = {}) => {
   const commands: string[][] = []
   const timeouts: (number | undefined)[] = []

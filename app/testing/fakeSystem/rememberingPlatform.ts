@@ -6,7 +6,10 @@ import type { Platform, RequestHandler } from '../../main/platform/platform'
 
 type Part<Known> = Known & { emit: EventEmitter['emit'] }
 
-/** A platform that only remembers what it was asked. Events, requests and clicks come from the test. */
+/**
+ * Stands for Electron: a platform that only remembers what it was asked. Events, requests and clicks come from the
+ * test.
+ */
 export const rememberingPlatform = () => {
   /** Each call by its name, with what it was given. */
   const asked: unknown[][] = []
@@ -16,12 +19,12 @@ export const rememberingPlatform = () => {
   let applicationMenu: Menu | null = null
   let lastItems: (MenuItem & MenuItemOptions)[] = []
 
-  /** Answers what is known, and writes every other call down. */
+  /** Makes a part of the platform that answers what is known, and writes every other call down. */
   const createPart = <Known extends object>(name: string, known: object) => {
     const events = new EventEmitter()
     const answers = { on: events.on.bind(events), emit: events.emit.bind(events), ...known }
     const get = (_: object, key: string) =>
-      // Whoever awaits a part must not take it for a promise.
+      // With a method of this name, `await` would take the part for a promise.
       key in answers || key === 'then'
         ? Reflect.get(answers, key)
         : (...given: unknown[]) => {

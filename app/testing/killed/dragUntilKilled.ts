@@ -11,7 +11,7 @@ const drag = async (): Promise<void> => {
   return drag()
 }
 const tellOnceDown = setInterval(() => {
-  // After the move to the start, Control and the button.
+  // The first two events are the move to the start, and Control.
   if (posted.length < 3) return
   console.log('down')
   clearInterval(tellOnceDown)

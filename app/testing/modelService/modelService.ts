@@ -1,41 +1,42 @@
 import type { ServerResponse } from 'node:http'
 import { json } from 'node:stream/consumers'
 import { gzipSync } from 'node:zlib'
+import { asRecord } from '../../shared/isRecord'
 import { startServer } from '../servers/startServer'
 import type { ModelAction } from './computerActions'
 import { callsIn, isSwitchedOff, type OpenCalls, whyRefused } from './refusals'
 import { type Reply, writeChatCompletion, writeMessage, writeResponse } from './replies'
-import { isRecord, type ReceivedRequest, readRequest } from './request'
+import { type ReceivedRequest, readRequest } from './request'
 import { signThoughts } from './thoughts'
 
 export type { ReceivedRequest } from './request'
 
-/** Stands for the model. It is slow when it takes its time, and hangs when it never settles. */
+/** Stands for the model, which is as slow as the script, and hangs when that never settles. */
 export type ModelScript = (request: ReceivedRequest) => ModelAnswer | Promise<ModelAnswer>
 export type ModelAnswer = string | Words | Refusal | OtherBody
 
 type Words = {
   text?: string
-  /** What the model says in place of an answer. */
+  /** Why the model does not want to answer. */
   refusal?: string
   /** The model had to end before it was done. */
   isCutOff?: boolean
   /** What the model does with the computer, before it calls any function. */
   actions?: ModelAction[]
-  /** About these actions. Only the Responses interface has them. */
+  /** What the provider doubts about these actions. Only the Responses interface has such checks. */
   safetyChecks?: Reply['safetyChecks']
   /**
-   * Functions that the model calls. Text as `args` is sent as it is, even when it is no JSON. The Messages interface
-   * also has sets of tools.
+   * Functions that the model calls. Text as `args` is sent as it is, even when it is no JSON. Only the Messages
+   * interface has sets of tools.
    */
   calls?: { name: string; args: unknown; toolset?: string }[]
   usage?: Partial<Reply['usage']>
   /** Only half of the answer arrives. Then the connection breaks, or nothing more comes. */
   afterHalf?: 'break' | 'hang'
 }
-/** Sent in the error body of the provider that was asked. */
+/** An error, which is sent in the form of the provider that was asked. */
 type Refusal = { status: number; error: string; code?: string }
-/** A body as it stands. Text is a web page, such as that of a hotel that wants a login first. */
+/** Any other body. Text is sent as a web page, such as that of a hotel that wants a login first. */
 type OtherBody = { status?: number; body: unknown }
 
 const ENDPOINTS: Record<string, (reply: Reply) => object> = {
@@ -47,20 +48,23 @@ const ENDPOINTS: Record<string, (reply: Reply) => object> = {
   '/meta/v1/responses': writeResponse,
 }
 const USAGE = { input: 100, output: 10, cacheRead: 0, cacheWrite: 0 }
-/** In whole microdollars, on all that the hosted service bills. */
+/** The hosted service adds these to each answer that it bills, in whole microdollars. */
 const HOSTED_COSTS = {
   'x-velmo-cost-usd-micros': '8976',
   'x-velmo-provider-cost-usd-micros': '6410',
 }
 
-/** All model providers on one port of this computer, with a script in the place of the model. */
+/**
+ * Starts a server that speaks for every model provider, with a script as the model. Requests are read, refused and
+ * answered as by the real ones.
+ */
 export const startModelService = async (script: ModelScript) => {
   const requests: ReceivedRequest[] = []
-  /** By the reply that made them. A conversation that begins has none. */
+  /** The calls that each reply has made, by its id. A conversation that begins has no reply yet. */
   const callsOf = new Map<unknown, OpenCalls>([[undefined, new Map()]])
 
   const { address, end } = await startServer(async (incoming, response) => {
-    // None when the program stopped while it was still sending.
+    // There is none when the program was stopped while it was still sending.
     const body = await json(incoming).catch(() => null)
     if (!body) return
     const request = readRequest(incoming, body)
@@ -68,7 +72,7 @@ export const startModelService = async (script: ModelScript) => {
     const refusal = whyRefused(request, callsOf.get(request.body.previous_response_id))
     const answer = refusal ? { status: 400, error: refusal } : await answerTo(request, script)
     const written = writeAnswer(request, answer, number)
-    const reply = isRecord(written.body) ? written.body : {}
+    const reply = asRecord(written.body)
     if (reply.id) callsOf.set(reply.id, callsIn([reply.output].flat()))
     send(response, request, { ...written, body: signThoughts(written.body, request.body) })
   })
@@ -93,7 +97,7 @@ const answerTo = async (request: ReceivedRequest, script: ModelScript): Promise<
   try {
     return await script(request)
   } catch (error) {
-    // Such as a failed check of what was asked. The program's own error then tells it.
+    // A failed `expect` in a script is to be read in the program's own error.
     return { status: 400, error: String(error) }
   }
 }

@@ -1,4 +1,5 @@
-import { contentOf, isRecord, type Json, partsOf, type ReceivedRequest } from './request'
+import { isRecord } from '../../shared/isRecord'
+import { contentOf, type Json, partsOf, type ReceivedRequest } from './request'
 import { isHistoryChanged } from './thoughts'
 
 /** The form in which each call wants its answer, by the call's id. */
@@ -10,18 +11,18 @@ const ANSWERS: Record<string, string> = {
   tool_use: 'tool_result',
 }
 
-/** Of the base64 text, for the Messages interface. */
+/** The Messages interface takes no longer picture, counted as base64 text. */
 const MAX_PICTURE_CHARS = 5 * 1024 * 1024
 
-/** Of OpenAI. They call functions in its older interface only when they do not reason. */
+/** These models call functions in OpenAI's older interface only when they do not reason. */
 const SILENT_CALLERS = /^gpt-(5\.6|6)/
-/** Switched off, and still the default for click targets. */
+/** A model that was switched off, though it is still the default for click targets. */
 const SWITCHED_OFF = 'gpt-5'
 
 export const isSwitchedOff = ({ path, body }: Pick<ReceivedRequest, 'path' | 'body'>) =>
   path.endsWith('/chat/completions') && body.model === SWITCHED_OFF
 
-/** Why the real services would refuse a request. The earlier calls are those of the reply that it continues. */
+/** Why the real services would refuse a request. `earlierCalls` are those of the reply that it continues. */
 export const whyRefused = (
   { path, body }: Pick<ReceivedRequest, 'path' | 'body'>,
   earlierCalls?: OpenCalls,
@@ -101,7 +102,7 @@ export const callsIn = (parts: unknown[]): OpenCalls =>
   )
 const isAnswer = ({ type }: Json) => Object.values(ANSWERS).includes(String(type))
 const callId = ({ call_id, tool_use_id, id }: Json) => String(call_id ?? tool_use_id ?? id)
-/** What the provider doubts must be acknowledged. */
+/** The form has the number of the provider's doubts in it, since the answer must acknowledge each. */
 const form = (type: unknown, { toolset_name, ...part }: Json) => {
   const checks = [part.pending_safety_checks ?? part.acknowledged_safety_checks ?? []].flat()
   return [type, toolset_name ?? '', checks.length].join(' ')

@@ -1,4 +1,5 @@
 import type { IncomingHttpHeaders, IncomingMessage } from 'node:http'
+import { asRecord, isRecord } from '../../shared/isRecord'
 
 export type Json = Record<string, unknown>
 
@@ -10,11 +11,11 @@ export type ReceivedRequest = {
   system: string
   /** All that the model was told since its last answer. */
   text: string
-  /** The pictures among that, as data URLs. */
+  /** The pictures that the model was sent since then, as data URLs. */
   images: string[]
   /** The newest of them. */
   image: string | null
-  /** What it was told of its calls, by their ids. A use of the computer may be answered by a picture alone. */
+  /** What the model was told of its calls, by their ids: nothing where a picture alone is the answer. */
   answers: Record<string, string>
 }
 
@@ -22,7 +23,7 @@ export const readRequest = (
   { url: path = '', headers }: Pick<IncomingMessage, 'url' | 'headers'>,
   json: unknown,
 ): ReceivedRequest => {
-  const body = isRecord(json) ? json : {}
+  const body = asRecord(json)
   const messages = [body.messages ?? body.input].flat().filter(isRecord)
   const isSystem = ({ role }: Json) => role === 'system'
   const lastAnswer = messages.findLastIndex(({ role }) => role === 'assistant')
@@ -64,6 +65,3 @@ const isPicture = (part: string) => part.startsWith('data:image/')
 
 /** What a message holds, or the item itself where the shape has no message around it. */
 export const partsOf = (message: Json) => [message.content ?? message].flat().filter(isRecord)
-
-export const isRecord = (value: unknown): value is Json =>
-  typeof value === 'object' && value !== null && !Array.isArray(value)

@@ -6,14 +6,14 @@ import { createTokens } from './tokens'
 export type Account = {
   email: string
   password: string
-  /** Whether the e-mail has been confirmed, with this code. */
   isConfirmed: boolean
+  /** Confirms the e-mail, to which it was sent. */
   confirmationCode: string
   wrongCodes: number
   codeResentAt: number
   balanceUsd: number
   currentProjectId: string | null
-  /** A browser has opened the account's welcome page. */
+  /** Whether a browser has opened the account's welcome page. */
   isWelcomed: boolean
 }
 
@@ -29,7 +29,7 @@ export const createAccounts = ({ sendCode }: Dependencies) => {
   const tokens = {
     keys: createTokens<Account>(HOSTED_KEY_PREFIX),
     sessions: createTokens<Account>(),
-    /** With which a browser hands its sign-in to the program. */
+    /** A browser hands its sign-in to the program with such a code. */
     signInCodes: createTokens<Account>(),
     welcomes: createTokens<Account>(),
   }

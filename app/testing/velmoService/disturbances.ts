@@ -8,12 +8,12 @@ import { matchRoute } from './routes'
  * - `webPage`: with status 200, such as that of a hotel that wants a login first
  * - any other answer, such as `{ status: 503 }`
  *
- * The service does what it is asked when its answer is late or cut off, and else never hears of it.
+ * The service does what it is asked when its answer is late or cut off. Otherwise it never hears of the request.
  */
 export type Disturbance = 'late' | 'cutOff' | 'redirect' | 'webPage' | Answer
 
 type Dependencies = {
-  /** An address of another origin. */
+  /** An address of another origin, for `redirect`. */
   elsewhere: string
 }
 

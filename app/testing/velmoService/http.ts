@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
-import { isRecord, type Json } from '../modelService/request'
+import { asRecord } from '../../shared/isRecord'
+import type { Json } from '../modelService/request'
 
 export type ReceivedRequest = {
   method: string
@@ -29,8 +30,7 @@ export const readRequest = async (incoming: IncomingMessage): Promise<ReceivedRe
 }
 const parse = (content: string) => {
   try {
-    const value = JSON.parse(content)
-    return isRecord(value) ? value : {}
+    return asRecord(JSON.parse(content))
   } catch {
     return {}
   }

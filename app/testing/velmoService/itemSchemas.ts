@@ -10,9 +10,9 @@ const connectionName = z
   .string()
   .trim()
   .regex(/^[^/]{1,200}$/, 'connector_name_invalid')
-/** "velmo" is for what the service itself provides. */
+/** How a request is signed. "velmo" is for connections that the service itself provides. */
 const auth = z.enum(['none', 'bearer', 'header', 'query', 'body', 'oauth', 'velmo'])
-/** Without a login in it. */
+/** A web address without a login in it. */
 const address = z.string().refine((address) => {
   const { protocol, username } = URL.canParse(address) ? new URL(address) : {}
   return /^https?:$/.test(String(protocol)) && !username
@@ -20,7 +20,7 @@ const address = z.string().refine((address) => {
 const notes = words.refine((notes) => !looksLikeSecret(notes), 'connector_notes_secret')
 const hasEnabled = (fields: Record<string, unknown>) => operationsIn(fields).some(isEnabled)
 
-/** What is kept of each kind of item. */
+/** What the service keeps of each kind of item. */
 export const ITEM_SCHEMAS = {
   task: z.object({ task_name: name, task_instructions: text }),
   skill: z.object({

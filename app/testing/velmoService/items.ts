@@ -10,14 +10,14 @@ export type Item = {
   kind: ItemKind
   id: string
   projectId: string
-  /** Its last change, after which it is reviewed. */
+  /** The time of its last change, which is reviewed. */
   savedAt: number
-  /** By the names that the program knows them by, such as `task_name`. */
+  /** Named as the program knows them, such as `task_name`. */
   fields: Json
 }
 type Review = 'approved' | 'rejected' | null
 
-/** The review turns down what has this word in it. */
+/** The review rejects what has this word in it. */
 const REFUSED_WORD = 'malware'
 
 /** What the projects hold. No program is given anything of it before its review. */
@@ -61,7 +61,7 @@ export const createItems = ({ reviewMs }: { reviewMs: number }) => {
     list(project, kind).filter((item) => reviewOf(item) === 'approved')
   const countReviews = (project: Project, review: Review) =>
     listAll(project).filter((item) => reviewOf(item) === review).length
-  /** For all that waits. */
+  /** Ends the review of all that waits for it. */
   const finishReviews = () => {
     for (const item of items.values()) item.savedAt = Number.NEGATIVE_INFINITY
   }

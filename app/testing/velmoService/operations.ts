@@ -1,4 +1,5 @@
-import { isRecord, type Json } from '../modelService/request'
+import { isRecord } from '../../shared/isRecord'
+import type { Json } from '../modelService/request'
 
 const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']
 
@@ -25,7 +26,7 @@ export const summarizeOperation = (operation: Json) => {
   }
 }
 
-/** A definition with what its author allows now, by the operations' names: `{ enabled, effect }`. */
+/** A definition with its author's new choices: an `{ enabled, effect }` by the name of each operation. */
 export const withChoices = (definition: Json, choices: Json) => {
   const changed = structuredClone(definition)
   for (const operation of operationsIn(changed)) {
@@ -38,7 +39,7 @@ export const withChoices = (definition: Json, choices: Json) => {
   return changed
 }
 
-/** A definition as those get it who may only use it. */
+/** A definition without what its author does not allow, for those who may only use it. */
 export const withoutDisabled = (definition: Json) => {
   const disabled = new Set<unknown>(operationsIn(definition).filter((one) => !isEnabled(one)))
   const copy = (value: unknown): unknown => {

@@ -8,13 +8,14 @@ export type Project = {
   project_id: string
   project_name: string
   project_created_at: string
-  /** In the reach of every chat, on its platform: "mac", "windows", or null for all. */
+  /** Whether every chat on its platform can use it. */
   project_is_default: boolean
+  /** "mac", "windows", or null for all. */
   project_platform: string | null
   /** The owner's e-mail. */
   owner: string
   isPublic: boolean
-  /** Of those it is shared with, by their e-mails. */
+  /** What those may do with whom it is shared, by their e-mails. */
   roles: Partial<Record<string, Role>>
   /** The e-mails of those who do not want it. */
   blockedBy: string[]
@@ -83,7 +84,7 @@ export const accessTo = ({ owner, roles }: Project, { email }: Account) => {
   return roles[email] ? 'shared' : 'public'
 }
 
-/** Tells projects of the same name apart. */
+/** The name of a project, with a part of its id where others have the same name. */
 export const labelOf = ({ project_id, project_name }: Project, all: Project[]) => {
   const namesakes = all.filter((other) => other.project_name === project_name)
   return namesakes.length > 1 ? `${project_name} (${project_id.slice(0, 8)})` : project_name

@@ -1,6 +1,6 @@
 import type { ReceivedRequest } from './http'
 
-/** By their requests, written as in "GET /api/tasks/*". The first that fits answers. */
+/** Handlers by their requests, such as "GET /api/tasks/*". The first one that fits answers. */
 export type Routes<Handler> = Record<string, Handler>
 
 type Named = Pick<ReceivedRequest, 'method' | 'path'>

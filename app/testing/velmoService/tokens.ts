@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto'
 
-/** Secrets that stand for their owner until they are withdrawn. */
+/** Secrets, each of which stands for its owner until it is withdrawn. */
 export const createTokens = <Owner>(prefix = '') => {
   const owners = new Map<string, Owner>()
   const withdraw = (token = '') => owners.delete(token)

@@ -6,10 +6,13 @@ const MAX_NAME_CHARS = 173
 export const starterName = (email: string) =>
   `${(email.split('@')[0]?.trim() || 'user').slice(0, MAX_NAME_CHARS)}'s desk`
 
-/** A name that was taken has got a date, perhaps with its hour or time, or a code. */
+/**
+ * What may follow in the name of a starter project: where it was taken, a date, a date with its hour or time, or a
+ * code.
+ */
 const TAIL = /^$| \d{4}-\d\d-\d\d(?: \d\d(?::\d\d:\d\d)?)?$| [a-z2-7]{4}$/
 
-/** The starter project among one's own, or else the oldest. */
+/** Picks the starter project among the user's own, or else the oldest. */
 export const pickOwnProject = <Project extends Dated>(own: Project[], email: string) => {
   const starter = starterName(email).toLowerCase()
   const isStarter = ({ project_name }: Project) => {

@@ -6,12 +6,12 @@ import type { ApiRoutes } from './routes'
 type Dependencies = {
   accounts: Accounts
   projects: Projects
-  /** Of the site. */
+  /** The site's address. */
   address: string
 }
 
 export const createAccountApi = ({ accounts, projects, address }: Dependencies) => {
-  /** The page is for an account that no browser is linked to yet. */
+  /** The address of the welcome page, for an account that has not seen it yet. */
   const welcome = (account: Account) =>
     account.isWelcomed
       ? {}

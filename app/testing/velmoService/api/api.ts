@@ -13,12 +13,12 @@ import { skillRoutes } from './skills'
 
 type Dependencies = {
   stores: Stores
-  /** Of the site. */
+  /** The site's address. */
   address: string
   modelsAddress: string
 }
 
-/** Answers programs, each by the key of its account. */
+/** What programs ask of the service, each with the key of its account. */
 export const createApi = ({ stores, address, modelsAddress }: Dependencies) => {
   const { keys } = stores.accounts
   const { routes: accountRoutes, exchangeCode } = createAccountApi({ ...stores, address })

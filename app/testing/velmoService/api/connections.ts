@@ -22,7 +22,7 @@ const ids = z.array(z.string()).default([])
 const WantedSchema = z.object({ api_ids: ids, mcp_server_ids: ids })
 
 export const connectionRoutes = ({ projects, items }: Dependencies): ApiRoutes => {
-  /** Those among the ids that the account may use. */
+  /** The connections with these ids, as far as the account may use them. */
   const readUsable = (kind: Kind, { account }: Call, wanted: string[]) =>
     projects
       .list(account)
@@ -75,7 +75,7 @@ export const connectionRoutes = ({ projects, items }: Dependencies): ApiRoutes =
   }
 }
 
-/** A connection as the list of projects has it: what it can do in a line each, without its definition. */
+/** A connection as the list of projects has it: a line for each thing that it can do, in place of its definition. */
 export const summarizeConnection = ({ kind, id, fields }: Item) => {
   const { api_spec, api_source_urls, api_source_notes, mcp_server_tools, ...summary } = fields
   const operations = operationsIn(fields).filter(isEnabled).map(summarizeOperation)

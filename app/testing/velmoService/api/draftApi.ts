@@ -12,7 +12,7 @@ const DraftRequest = z.object({
   previous: z.looseObject({}).nullish(),
 })
 
-/** What a model might make of an API's documentation. This one reads only OpenAPI documents on this computer. */
+/** Drafts an API as a model would from its documentation. It reads only OpenAPI documents on this computer. */
 export const draftApi = async (body: unknown) => {
   const { name, urls, notes, corrections, previous } = check(DraftRequest, body)
   if (looksLikeSecret(notes)) refuse(400, 'connector_notes_secret')
@@ -48,7 +48,7 @@ export const draftApi = async (body: unknown) => {
   }
 }
 
-/** What the API has published itself. */
+/** What the API itself has published as its definition. */
 const importedFrom = async (url: string) => {
   const api_spec = await (await fetch(url)).json()
   for (const { method, definition } of documentedOperations(api_spec)) {

@@ -4,11 +4,11 @@ import type { Routes } from '../routes'
 
 export type Call = {
   account: Account
-  /** That the program signed in with. */
+  /** The key that came with the request. */
   apiKey: string
-  /** From the path. */
+  /** What stands in the path for each "*" of the route. */
   ids: string[]
   body: Json
 }
-/** Each answers what it gives back as JSON. */
+/** What a handler answers is sent as JSON. */
 export type ApiRoutes = Routes<(call: Call) => object>

@@ -5,7 +5,7 @@ import { check } from '../check'
 import { refuse } from '../http'
 import type { ApiRoutes } from './routes'
 
-/** As a program has reported it, with what the user thought of it. */
+/** A run as the program has reported it, with what the user thought of it. */
 export type Run = Json & { owner: string; reported_at: string }
 
 const ids = z.array(z.string()).max(50).nullish()
@@ -32,7 +32,7 @@ const RunSchema = z.looseObject({
   run_category: z.enum(RUN_CATEGORIES).nullish(),
   run_domains: ids,
   run_apps: ids,
-  // What the user asked for comes with a request for repair alone.
+  // Only a request for repair may tell what the user has asked for.
   prompt: z.never().optional(),
   run_prompt: z.never().optional(),
 })

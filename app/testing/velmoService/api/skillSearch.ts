@@ -6,7 +6,7 @@ export type Skill = { name: string; item: Item; project: Project }
 
 const ATTACHABLE_SCORE = 0.5
 
-/** The skills that have some of the words in them, the best first. */
+/** The skills that have some of these words in them, the best match first. */
 export const rankSkills = (skills: Skill[], terms: string[]) => {
   const wanted = new Set(terms.flatMap(wordsIn))
   return skills

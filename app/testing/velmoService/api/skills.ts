@@ -21,7 +21,7 @@ const SearchSchema = ScopeSchema.extend({
 const ReadSchema = ScopeSchema.extend({ names: z.array(z.string()) })
 
 export const skillRoutes = ({ projects, items }: Dependencies): ApiRoutes => {
-  /** All that the account may use on its system, those of the chat's project first. */
+  /** All skills that the account may use on its system, those of the chat's project first. */
   const listSkills = (account: Account, { project_id, platform = null }: Scope): Skill[] => {
     const all = projects.list(account)
     const current = all.filter((project) => project.project_id === project_id)

@@ -10,7 +10,7 @@ const AMOUNTS_USD = [5, 10, 25]
 
 type Dependencies = {
   address: string
-  /** Of who takes the payments: another origin, as in life. */
+  /** Payments are taken on another origin, as in life. */
   checkoutAddress: string
 }
 

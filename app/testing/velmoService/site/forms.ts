@@ -15,7 +15,7 @@ export const field = ({ label, name, value, type = 'text', hasFocus }: Field) =>
     ? html`<label>${label} <textarea name="${name}" required>${text}</textarea></label>`
     : html`<label>${label} <input name="${name}" type="${type}" value="${text}" required${hasFocus && html` autofocus`}></label>`
 }
-/** Sent to the page that it is on. */
+/** A form that is sent to the page that it is on. */
 export const form = (button: string, fields: Html[]) =>
   html`<form method="post">${fields}<button class="main">${button}</button></form>`
 
@@ -51,6 +51,6 @@ const SENTENCES: Partial<Record<string, string>> = {
   api_no_enabled_operations: 'Tick at least one thing that Velmo may do.',
   mcp_no_enabled_tools: 'Tick at least one tool that Velmo may use.',
 }
-/** Other codes say in their own words what is wrong, such as "task_name_invalid". */
+/** A code without a sentence says itself what is wrong, such as "task_name_invalid". */
 export const sentenceFor = (code: string) =>
   SENTENCES[code] ?? `This did not work: ${code.replaceAll('_', ' ')}.`

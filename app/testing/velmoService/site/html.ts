@@ -2,7 +2,7 @@
 export type Html = { markup: string }
 type Part = Html | Html[] | string | false | null | undefined
 
-/** Markup with texts in it, which stay what they are. */
+/** Markup with parts in it. Texts among them stay texts, whatever they hold. */
 export const html = (markup: TemplateStringsArray, ...parts: Part[]): Html => ({
   markup: String.raw({ raw: markup }, ...parts.map(write)),
 })

@@ -22,12 +22,12 @@ ${SET_TITLE}`
   }
 }
 
-/** Not before a field has the keyboard: who waits for the window can type at once. */
+/** A test that waits for the window's title types at once, so there is none before a field has the keyboard. */
 const SET_TITLE = html`<script>
 requestAnimationFrame(() => { document.title = document.querySelector('h1').textContent })
 </script>`
 
-/** The program names it for the first page of a window. The cookie is for those that follow. */
+/** The program names the theme for the first page of a window. A cookie keeps it for the pages that follow. */
 const themeOf = (request: ReceivedRequest) => {
   const { embed, desktop, theme } = request.query
   const named = embed || desktop ? theme : readCookie(request, 'velmo_theme')

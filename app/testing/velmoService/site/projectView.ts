@@ -11,7 +11,7 @@ export const projectPath = ({ project_id }: Pick<Project, 'project_id'>) =>
 export const projectNameField = (value?: string) =>
   field({ label: 'Name', name: 'project_name', value, hasFocus: true })
 
-/** With the folders of their forms. */
+/** `folder` is where the site has the forms for these items. */
 const SECTIONS: { kind: ItemKind; title: string; folder?: string }[] = [
   { kind: 'task', title: 'Tasks', folder: 'tasks' },
   { kind: 'skill', title: 'Skills' },

@@ -4,7 +4,7 @@ import type { Routes } from '../routes'
 import type { View } from './page'
 
 export type Visit = Pick<ReceivedRequest, 'query'> & {
-  /** From the path. */
+  /** What stands in the path for each "*" of the route. */
   ids: string[]
   /** What the form says. */
   fields: Record<string, string>

@@ -10,7 +10,7 @@ const SESSION_SECONDS = 14 * 24 * 3600
 const CODE_SECONDS = 300
 
 export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'signUp'>) => {
-  /** The program finds the code in its browser's cookies when it sees the page that this leads to. */
+  /** A program that sees the page where this leads finds its code in the cookies of the window. */
   const enter = (account: Account, { query }: Visit): Answer => {
     const session = `velmo_session=${accounts.sessions.issue(account)}`
     const cookies = [`${session}; Path=/; HttpOnly; SameSite=Lax; Max-Age=${SESSION_SECONDS}`]
@@ -24,7 +24,7 @@ export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'si
     field({ label: 'E-mail', name: 'email', type: 'email', value: fields.email, hasFocus: true }),
     field({ label: 'Password', name: 'password', type: 'password', value: '' }),
   ]
-  /** The other form goes on with the same. */
+  /** What a form says in its address goes on to the other one. */
   const search = ({ query }: Visit) => `?${new URLSearchParams(query)}`
   const signInView = (visit: Visit): View => ({
     title: 'Sign in',

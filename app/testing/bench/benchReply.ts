@@ -16,16 +16,16 @@ import { showFullPage } from './fullPage'
 import { compare, msOf } from './measure'
 
 const SCREEN = { width: 1920, height: 1080 }
-/** By turns, since a run that does the same again and again is stopped. */
+/** Pressed one after another, since a run that does the same again and again is stopped. */
 const KEYS = ['shift', 'ctrl', 'f8']
 
-/** What a run asks its model when it has taken many turns. */
+/** What a run asks its model after many replies. */
 const AT_LIMIT = 'limit for this stretch'
 
 type Answer = (answer: ModelAnswer) => void
 
-/** From a model's answer to its next question, with what it asked for done and a new picture in its size. */
-export const benchTurn = async (shell: TestPlatform) => {
+/** From a model's reply to its next question, with what it asked for done and a new picture in its size. */
+export const benchReply = async (system: TestPlatform) => {
   const questions = new EventEmitter<{ asked: [Answer, ReceivedRequest] }>()
   const drive = (request: ReceivedRequest) => {
     if (request.text.includes(AT_LIMIT)) return 'I go on.'
@@ -35,9 +35,9 @@ export const benchTurn = async (shell: TestPlatform) => {
   }
   const service = await startModelService(createMind({ drive }))
   const settings = { provider: 'openai', apiKey: 'key', ...service.addresses }
-  const agent = await startAgentProgram(shell, settings)
-  const closePage = await showFullPage(shell, SCREEN)
-  const chats = join(String(shell.desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev/conversations')
+  const agent = await startAgentProgram(system, settings)
+  const closePage = await showFullPage(system, SCREEN)
+  const chats = join(String(system.desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev/conversations')
 
   const settles = () => agent.getProgram().logged('cua.settle')
 
@@ -53,16 +53,16 @@ export const benchTurn = async (shell: TestPlatform) => {
     let isOver = false
     const goOn = async () => {
       await agent.step(id, { approvePlan: true })
-      // At its limit the run waits for a yes, which it gets.
+      // After many replies the run waits for the user's yes, which it gets.
       while (!isOver) await agent.step(id, { approveAutomation: true })
     }
     const run = goOn()
     let [answer, { body }] = await once(questions, 'asked')
-    let turns = 0
-    const takeTurn = async () => {
+    let replies = 0
+    const reply = async () => {
       const known = settles().length
       const ms = await msOf(async () => {
-        answer({ actions: [{ type: 'keypress', keys: [KEYS[turns++ % KEYS.length]] }] })
+        answer({ actions: [{ type: 'keypress', keys: [KEYS[replies++ % KEYS.length]] }] })
         ;[answer] = await once(questions, 'asked')
       })
       const [settle] = await waitUntil('the log has come', () => {
@@ -74,10 +74,10 @@ export const benchTurn = async (shell: TestPlatform) => {
     const saveAgain = await leastSave([path, join(chats, 'index.json')])
     const kilobytes = Math.round(JSON.stringify(body).length / 1000)
     await compare({
-      what: `A turn in a chat of ${count} messages, with a request of ${kilobytes} kB, without the wait for a still screen`,
-      run: takeTurn,
+      what: `A reply is carried out in a chat of ${count} messages, with a request of ${kilobytes} kB, without the wait for a still screen`,
+      measure: reply,
       floor: 'the raw pixels resized and encoded once, their way to the model, and one save',
-      least: () =>
+      measureFloor: () =>
         msOf(async () => {
           const body = JSON.stringify(leastPicture(SCREEN))
           await fetch(service.addresses.openaiBaseUrl, { method: 'POST', body })
