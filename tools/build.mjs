@@ -8,14 +8,14 @@ const forNode = {
   format: 'esm',
   target: 'node20',
   packages: 'external',
-  // In pieces, so that a module that is imported late also loads late.
+  // The program is built in pieces, so that a module that is imported late also loads late.
   splitting: true,
 }
 const forPages = { ...common, platform: 'browser', format: 'iife', target: 'chrome140' }
 
 const PAGES = ['index.html', 'renderer.ts', 'overlay.html', 'overlay/overlay.ts', 'style.css']
 
-/** In Electron's pages the bridge finds Electron, in those of Chromium what stands in for it. */
+/** In Electron's pages the bridge imports Electron. On Linux it imports what stands for it there. */
 const forFirstScripts =
   process.platform === 'linux'
     ? { ...forPages, alias: { electron: './app/main/platform/linux/injected/electron.ts' } }
@@ -61,6 +61,6 @@ export const buildProgram = async () => {
       outdir: 'dist/pages',
     }),
   ])
-  // Its process would stay for as long as the program runs.
+  // Otherwise esbuild's process would stay for as long as the program runs.
   await stop()
 }

@@ -1,6 +1,6 @@
 /**
- * Prepares a fresh clone as it is run or imported: Debian packages, npm packages, the build. Every command
- * of the project begins with it, and what is there is skipped. Nothing but Node can be relied on here.
+ * Prepares a fresh clone when it is run or imported: installs Debian packages and npm packages, and builds the program.
+ * Every command of the project begins with it, so it skips what is there. It can rely on nothing but Node.
  */
 import { spawnSync } from 'node:child_process'
 import {
@@ -34,11 +34,11 @@ const FOR_THE_PROGRAM = {
   'xdg-utils': '/usr/bin/xdg-open',
   xdotool: '/usr/bin/xdotool',
 }
-/** A desktop of their own, with a clock that can be set, and what JSON Schema allows. */
+/** For a desktop of its own, whose clock can be set, and for the test suite of JSON Schema. */
 const FOR_DEMO_AND_TESTS = {
   xvfb: '/usr/bin/Xvfb',
   openbox: '/usr/bin/openbox',
-  // Unlike the other, it is a compositor as well.
+  // Unlike Openbox, this window manager is a compositor as well.
   metacity: '/usr/bin/metacity',
   'x11-utils': '/usr/bin/xprop',
   'x11-xserver-utils': '/usr/bin/xrandr',
@@ -58,24 +58,24 @@ const setUp = async () => {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 15)) stop('VelmoLink needs Node 20.15 or newer.')
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
-  const turn = takeTurn()
+  const lock = takeLock()
   if (process.platform === 'linux') {
     const withDesktop = process.argv.includes('with-desktop')
     installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_DEMO_AND_TESTS) })
   }
   installNpmPackages(FOR_ONE_SYSTEM[process.platform] ?? [])
-  await buildWhatChanged()
-  closeSync(turn)
+  await buildIfChanged()
+  closeSync(lock)
 }
 
-/** In a fresh clone, the program and the service are begun side by side. The lock stays with the open file. */
-const takeTurn = () => {
+/** Lets commands that are begun side by side in a fresh clone wait for each other, until the file is closed. */
+const takeLock = () => {
   const file = openSync('package.json', 'r')
   spawnSync('flock', ['3'], { stdio: ['ignore', 'ignore', 'ignore', file] })
   return file
 }
 
-/** It waits for the system's own updates, which may be under way. */
+/** With its options, apt-get waits for updates of the system that are under way. */
 const APT_GET = [
   'env',
   'DEBIAN_FRONTEND=noninteractive',
@@ -101,7 +101,7 @@ const installDebianPackages = (packages) => {
     )
   }
 }
-/** Answers whether it worked. Only errors are shown. */
+/** Runs a program, and answers whether it worked. Only its errors are shown. */
 const run = (program, ...args) =>
   spawnSync(program, args, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
 
@@ -116,7 +116,7 @@ const installNpmPackages = (forThisSystem) => {
   npm('ci')
   if (forThisSystem.length > 0) npm('install', '--no-save', ...forThisSystem)
 }
-/** By npm's own list of what it has installed, whoever asked it to. */
+/** npm keeps a list of what it has installed, whoever asked it to. */
 const hasNpmPackages = (forThisSystem) => {
   const record = 'node_modules/.package-lock.json'
   if (!existsSync(record)) return false
@@ -124,13 +124,13 @@ const hasNpmPackages = (forThisSystem) => {
   const wanted = forThisSystem.map((name) => `node_modules/${name}`)
   return [...listNpmPackages('package-lock.json'), ...wanted].every((name) => installed.has(name))
 }
-/** Each with its place and version, without those that some systems can do without. */
+/** The packages that every system needs, each with its place and version. */
 const listNpmPackages = (path) =>
   Object.entries(JSON.parse(readFileSync(path, 'utf8')).packages)
     .filter(([place, { optional }]) => place && !optional)
     .map(([place, { version }]) => `${place}@${version}`)
 
-const buildWhatChanged = async () => {
+const buildIfChanged = async () => {
   // Written last, so that a build that was cut off does not count.
   const record = 'dist/.built'
   const builtAt = changedAt(record)
@@ -142,7 +142,7 @@ const buildWhatChanged = async () => {
   await buildProgram()
   writeFileSync(record, '')
 }
-/** Also of what is not there: some editors leave links among the sources that lead nowhere. */
+/** What is not there has never changed: some editors leave links among the sources that lead nowhere. */
 const changedAt = (path) => statSync(path, { throwIfNoEntry: false })?.mtimeMs ?? 0
 
 const stop = (reason) => {

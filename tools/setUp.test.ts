@@ -29,7 +29,7 @@ test.each([
   const content = JSON.parse(await readFile(list, 'utf8'))
   Object.assign(content.packages['node_modules/esbuild'], change)
   await writeFile(list, JSON.stringify(content))
-  // As an editor leaves it.
+  // Some editors leave such a link beside a file that is being changed.
   await symlink('nowhere', join(root, 'app', '.#index.ts'))
 
   const programs = await temporaryFolder()
