@@ -1,5 +1,4 @@
 import { type Account, createAccounts } from './accounts'
-import type { DiagnosticReport } from './api/diagnostics'
 import type { Run } from './api/runs'
 import type { Schedule } from './api/schedules'
 import { createItems } from './items'
@@ -35,7 +34,6 @@ export const createStores = ({ reviewMs, sendCode }: Dependencies) => {
     items: createItems({ reviewMs }),
     runs: new Map<string, Run>(),
     schedules: new Map<string, Schedule>(),
-    diagnostics: [] as DiagnosticReport[],
     signUp,
     deleteAccount,
   }

@@ -29,7 +29,7 @@ export const createApi = ({ stores, address, modelsAddress }: Dependencies) => {
     ...connectionRoutes(stores),
     ...runRoutes(stores),
     ...scheduleRoutes(stores),
-    ...diagnosticsRoutes(stores),
+    ...diagnosticsRoutes,
   }
 
   const answer = async (request: ReceivedRequest) => {

@@ -9,15 +9,10 @@ const ReportSchema = z.object({
   run_id: z.string().nullable(),
   log_text: z.string().max(1_000_000),
 })
-export type DiagnosticReport = z.infer<typeof ReportSchema>
 
-export const diagnosticsRoutes = ({
-  diagnostics,
-}: {
-  diagnostics: DiagnosticReport[]
-}): ApiRoutes => ({
+export const diagnosticsRoutes: ApiRoutes = {
   'POST /api/diagnostics': ({ body }) => {
-    diagnostics.push(check(ReportSchema, body))
+    check(ReportSchema, body)
     return {}
   },
-})
+}
