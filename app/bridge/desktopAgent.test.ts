@@ -1,7 +1,7 @@
 import type { Frame } from 'playwright-core'
 import { afterAll, expect, test, vi } from 'vitest'
 import { IPC } from '../shared/ipc'
-import { startPlatform } from '../testing/platform'
+import { startPlatform } from '../testing/desktop/startPlatform'
 import { waitUntil } from '../testing/waitUntil'
 
 type Agent = {

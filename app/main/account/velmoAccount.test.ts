@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { startAccount } from '../../testing/account/startAccount'
-import { startPlatform } from '../../testing/platform'
+import { startPlatform } from '../../testing/desktop/startPlatform'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import type { Platform } from '../platform/platform'
 import type { SiteWindow, SiteWindowOptions } from '../platform/siteWindows'

@@ -3,7 +3,7 @@ import { setFlagsFromString } from 'node:v8'
 import { runInNewContext } from 'node:vm'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { ModelAnswer } from '../../testing/modelService/modelService'
-import { startScriptedModel } from '../../testing/scriptedModel'
+import { startScriptedModel } from '../../testing/modelService/startScriptedModel'
 import { waitUntil } from '../../testing/waitUntil'
 import { createModelRequest, type ModelPost, waitOrAbort } from './modelRequest'
 

@@ -1,10 +1,10 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
-import { startAgentProgram } from '../../testing/agentProgram'
 import { crashPages } from '../../testing/desktop/crashPages'
-import { startVirtualDesktop } from '../../testing/desktop/virtualDesktop'
+import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
 import { createMind, type Minds } from '../../testing/mind'
 import { type ModelAnswer, startModelService } from '../../testing/modelService/modelService'
+import { startAgentProgram } from '../../testing/program/startAgentProgram'
 import { waitUntil } from '../../testing/waitUntil'
 
 const desktop = await startVirtualDesktop()

@@ -1,11 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
-import { startAgentProgram } from '../../testing/agentProgram'
 import { DRAFT, doErrand, ERRAND, ERRAND_DONE, seeTarget } from '../../testing/desktop/errand'
+import { startPlatform } from '../../testing/desktop/startPlatform'
 import { createMind, type Minds, outlineOf } from '../../testing/mind'
 import { startModelService } from '../../testing/modelService/modelService'
-import { startPlatform } from '../../testing/platform'
+import { startAgentProgram } from '../../testing/program/startAgentProgram'
 import { waitUntil } from '../../testing/waitUntil'
 
 const platform = await startPlatform()

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import {
   type ScheduledComputer,
   startScheduledComputer,
-} from '../../testing/account/scheduledComputer'
+} from '../../testing/account/startScheduledComputer'
 import { waitUntil } from '../../testing/waitUntil'
 
 const MINUTE = 60_000

@@ -1,8 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { findBarriers } from '../../testing/page/findBarriers'
-import { startMainPage } from '../../testing/page/mainPage'
 import { reachWithTab } from '../../testing/page/reachWithTab'
+import { startMainPage } from '../../testing/page/startMainPage'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil } from '../../testing/waitUntil'
 

@@ -5,7 +5,7 @@ import type { Plan, PlanStep, StepRoute } from '../../shared/records/plan'
 import { examplePlan } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
-import { startMainPage } from '../../testing/page/mainPage'
+import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 import { waitUntil } from '../../testing/waitUntil'
 

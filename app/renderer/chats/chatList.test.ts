@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
-import { startMainPage } from '../../testing/page/mainPage'
+import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 
 const { desktop, shell, stores, open, nextStep, end } = await startMainPage()

@@ -4,7 +4,7 @@ import type { OverlayRunState } from '../../shared/records/overlayRunState'
 import type { Plan, PlanStep } from '../../shared/records/plan'
 import { examplePlan } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
-import { startMainPage } from '../../testing/page/mainPage'
+import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 
 const { shell, stores, open, openPage, nextStep, end } = await startMainPage()

@@ -1,7 +1,7 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { findBarriers } from '../../testing/page/findBarriers'
-import { startMainPage } from '../../testing/page/mainPage'
+import { startMainPage } from '../../testing/page/startMainPage'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 

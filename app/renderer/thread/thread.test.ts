@@ -6,7 +6,7 @@ import { IPC } from '../../shared/ipc'
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
-import { startMainPage } from '../../testing/page/mainPage'
+import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 
 const { shell, stores, open, nextStep, write, end } = await startMainPage()

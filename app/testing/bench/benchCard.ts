@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
-import { notesDraft } from '../connectors'
-import type { MainPage } from '../page/mainPage'
+import { notesDraft } from '../openConnectors'
+import type { MainPage } from '../page/startMainPage'
 import { compare, msOf } from './measure'
 
 /** The card of a connection, from the agent's answer to the picture that shows it. */

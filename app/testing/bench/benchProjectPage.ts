@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core'
 import { writeJsonAtomic } from '../../main/state/files/jsonFiles'
 import { IPC } from '../../shared/ipc'
 import { exampleCache, exampleProject, exampleTask } from '../exampleProjects'
-import type { MainPage } from '../page/mainPage'
+import type { MainPage } from '../page/startMainPage'
 import { compare } from './measure'
 
 const LARGE = 'A large project'

@@ -10,7 +10,7 @@ if (process.platform !== 'linux') {
 }
 // These are imported late, since what they use is there on Linux only.
 const { pngQuantize } = await import('@napi-rs/image')
-const { startVirtualDesktop } = await import('../desktop/virtualDesktop')
+const { startVirtualDesktop } = await import('../desktop/startVirtualDesktop')
 const { tellStory } = await import('./story')
 
 /** Windows grow out of their icons, and messages fade in. */

@@ -1,4 +1,4 @@
-import type { VirtualDesktop } from './virtualDesktop'
+import type { VirtualDesktop } from './startVirtualDesktop'
 
 /** Ends the processes in which a program shows its pages. Its browser and its windows stay. */
 export const crashPages = async ({ ask }: Pick<VirtualDesktop, 'ask'>, programId?: number) => {

@@ -1,6 +1,6 @@
 import { createClient, eventMask, type XClient, type XEvent } from 'x11'
 import { actUntil } from '../waitUntil'
-import type { VirtualDesktop } from './virtualDesktop'
+import type { VirtualDesktop } from './startVirtualDesktop'
 
 type Look = {
   title?: string

@@ -1,5 +1,5 @@
 import type { Locator } from 'playwright-core'
-import type { VirtualDesktop } from '../desktop/virtualDesktop'
+import type { VirtualDesktop } from '../desktop/startVirtualDesktop'
 import { actUntil, waitUntil } from '../waitUntil'
 
 /** Presses Tab until an element has the keyboard. A busy page hears keys late, and must not get one too many. */

@@ -1,6 +1,6 @@
 import { describe, expect, test } from 'vitest'
-import { DISTURBANCES } from '../../../testing/runs/disturbedProgram'
-import { disturbRun } from '../../../testing/runs/disturbedRun'
+import { disturbRun } from '../../../testing/runs/disturbed/disturbRun'
+import { DISTURBANCES } from '../../../testing/runs/disturbed/startDisturbedProgram'
 
 describe.each([
   { provider: 'openai', hasSafetyChecks: true },

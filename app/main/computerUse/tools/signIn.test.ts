@@ -1,9 +1,9 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { startAgentProgram } from '../../../testing/agentProgram'
 import { findColour } from '../../../testing/desktop/findColour'
+import { startPlatform } from '../../../testing/desktop/startPlatform'
 import { createMind } from '../../../testing/mind'
 import { type ModelScript, startModelService } from '../../../testing/modelService/modelService'
-import { startPlatform } from '../../../testing/platform'
+import { startAgentProgram } from '../../../testing/program/startAgentProgram'
 import { nativeImage } from '../../platform/linux/nativeImage'
 
 const platform = await startPlatform()

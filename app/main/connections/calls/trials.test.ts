@@ -1,6 +1,6 @@
 import type { RequestListener } from 'node:http'
 import { expect, test, vi } from 'vitest'
-import { CHANGES, openConnectors, READS, todoDraft } from '../../../testing/connectors'
+import { CHANGES, openConnectors, READS, todoDraft } from '../../../testing/openConnectors'
 import { serve } from '../../../testing/servers/serve'
 import { personalApi } from '../connection/connectionRecords'
 

@@ -1,14 +1,14 @@
 import { expect, test, vi } from 'vitest'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
-import { startProjects } from '../../../testing/account/accountProjects'
+import { startProjects } from '../../../testing/account/startProjects'
+import { agreeAs, startOpenServer } from '../../../testing/mcp/startOpenServer'
 import {
   NOT_TICKED,
   notesDraft,
   openConnectors,
   READS,
   todoDraft,
-} from '../../../testing/connectors'
-import { agreeAs, startOpenServer } from '../../../testing/mcp/openServer'
+} from '../../../testing/openConnectors'
 import { createConnectionCard } from './connectionCard'
 
 const owner = 'ada@velmo.test'

@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
-import { startPlatform } from '../../../testing/platform'
+import { startPlatform } from '../../../testing/desktop/startPlatform'
 import { actUntil, waitUntil } from '../../../testing/waitUntil'
 import type { MessageBoxOptions } from '../menus'
 import { createDialog } from './dialog'

@@ -1,6 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { afterAll, expect, test, vi } from 'vitest'
-import { startVirtualDesktop } from '../../../testing/desktop/virtualDesktop'
+import { startVirtualDesktop } from '../../../testing/desktop/startVirtualDesktop'
 import { waitUntil } from '../../../testing/waitUntil'
 import { powerMonitor } from './powerMonitor'
 

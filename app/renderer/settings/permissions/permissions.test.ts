@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../../shared/ipc'
 import type { MacPermissionStatus } from '../../../shared/records/permissions'
 import { findBarriers } from '../../../testing/page/findBarriers'
-import { startMainPage } from '../../../testing/page/mainPage'
+import { startMainPage } from '../../../testing/page/startMainPage'
 import { waitUntil } from '../../../testing/waitUntil'
 
 /** A Mac that was never asked. */

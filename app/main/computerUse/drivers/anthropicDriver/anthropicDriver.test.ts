@@ -8,7 +8,7 @@ import type {
 } from '@anthropic-ai/sdk/resources/messages'
 import { expect, test, vi } from 'vitest'
 import type { ModelAnswer } from '../../../../testing/modelService/modelService'
-import { startScriptedModel } from '../../../../testing/scriptedModel'
+import { startScriptedModel } from '../../../../testing/modelService/startScriptedModel'
 import { imageBlock } from '../../../modelAccess/interfaces/messagesInterface'
 import { nativeImage } from '../../../platform/linux/nativeImage'
 import { createImageOps } from '../../../screen/imageOps'

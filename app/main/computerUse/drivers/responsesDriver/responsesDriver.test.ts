@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { ModelAnswer } from '../../../../testing/modelService/modelService'
-import { startScriptedModel } from '../../../../testing/scriptedModel'
+import { startScriptedModel } from '../../../../testing/modelService/startScriptedModel'
 import type { CuaDriverOptions, NextArgs, ResumeArgs } from '../computerUseDriver'
 import { PAUSED_CALL_OUTPUT } from '../instructions'
 import { createOpenAiCuaDriver } from './responsesDriver'

@@ -1,7 +1,7 @@
 import type { RequestListener } from 'node:http'
 import { expect, test, vi } from 'vitest'
-import { openConnectors } from '../../../../testing/connectors'
-import { agreeAs, startOpenServer } from '../../../../testing/mcp/openServer'
+import { agreeAs, startOpenServer } from '../../../../testing/mcp/startOpenServer'
+import { openConnectors } from '../../../../testing/openConnectors'
 import { waitUntil } from '../../../../testing/waitUntil'
 
 const fail: RequestListener = (_, response) => response.writeHead(500).end('{}')

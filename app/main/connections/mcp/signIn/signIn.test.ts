@@ -1,7 +1,7 @@
 import type { RequestListener } from 'node:http'
 import { json, text } from 'node:stream/consumers'
 import { expect, test, vi } from 'vitest'
-import { signInAsAnn, startProtectedServer } from '../../../../testing/mcp/protectedServer'
+import { signInAsAnn, startProtectedServer } from '../../../../testing/mcp/startProtectedServer'
 import { serve } from '../../../../testing/servers/serve'
 import { waitUntil } from '../../../../testing/waitUntil'
 import { createMcpClient } from '../mcpClient/mcpClient'

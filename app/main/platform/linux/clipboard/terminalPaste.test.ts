@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process'
 import { afterAll, expect, test } from 'vitest'
-import { startPlatform } from '../../../../testing/platform'
+import { startPlatform } from '../../../../testing/desktop/startPlatform'
 import { waitUntil } from '../../../../testing/waitUntil'
 import { selection } from './clipboard'
 

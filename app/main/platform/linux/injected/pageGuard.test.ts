@@ -9,7 +9,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'playwright-core'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
-import { startPlatform } from '../../../../testing/platform'
+import { startPlatform } from '../../../../testing/desktop/startPlatform'
 
 /** Long enough for Chromium to show what it would show. */
 const EFFECT_MS = 120

@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
   startVirtualDesktop,
   type VirtualDesktop,
-} from '../../../../testing/desktop/virtualDesktop'
+} from '../../../../testing/desktop/startVirtualDesktop'
 import { waitUntil } from '../../../../testing/waitUntil'
 import { openEntry } from './keyringEntry'
 import { createSafeStorage } from './safeStorage'

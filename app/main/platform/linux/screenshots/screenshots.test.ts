@@ -1,5 +1,5 @@
 import { afterAll, expect, test } from 'vitest'
-import { startVirtualDesktop } from '../../../../testing/desktop/virtualDesktop'
+import { startVirtualDesktop } from '../../../../testing/desktop/startVirtualDesktop'
 import type { NativeImage, Point, Rectangle } from '../../desktop'
 import { nativeImage } from '../nativeImage'
 import { connectToXServer } from '../x11/xServer'

@@ -6,7 +6,7 @@ import { join } from 'node:path'
 import { setImmediate as letOthersRun, setTimeout as sleep } from 'node:timers/promises'
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { crashPages } from '../../../../testing/desktop/crashPages'
-import { startPlatform, WINDOW } from '../../../../testing/platform'
+import { startPlatform, WINDOW } from '../../../../testing/desktop/startPlatform'
 import { temporaryFolder } from '../../../../testing/temporaryFolder'
 import { actUntil, waitUntil } from '../../../../testing/waitUntil'
 

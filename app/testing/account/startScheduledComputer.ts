@@ -6,7 +6,7 @@ import { createVelmoSchedulesController } from '../../main/schedule/velmoSchedul
 import type { ScheduleFire, ScheduleState } from '../../shared/records/schedule'
 import type { SchedulePreset } from '../../shared/records/schedulePreset'
 import { fakeClock } from '../fakeClock'
-import { startProjects } from './accountProjects'
+import { startProjects } from './startProjects'
 
 const RUN_MS = 60_000
 

@@ -1,11 +1,11 @@
-import type { PlanStep } from '../../shared/records/plan'
-import type { RunStage } from '../../shared/records/runStage'
-import { examplePlan } from '../examplePlan'
-import { startModelService } from '../modelService/modelService'
-import { OPENAI_SETTINGS } from '../openAiSettings'
-import { type Disturbance, startDisturbedProgram, type World } from './disturbedProgram'
-import { createKeptChat } from './keptChat'
+import type { PlanStep } from '../../../shared/records/plan'
+import type { RunStage } from '../../../shared/records/runStage'
+import { examplePlan } from '../../examplePlan'
+import { startModelService } from '../../modelService/modelService'
+import { OPENAI_SETTINGS } from '../../openAiSettings'
+import { createKeptChat } from '../keptChat'
 import { createMindfulModel } from './mindfulModel'
+import { type Disturbance, startDisturbedProgram, type World } from './startDisturbedProgram'
 
 type Options = {
   provider: string

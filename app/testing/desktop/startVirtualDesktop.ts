@@ -8,7 +8,7 @@ import type { Readable } from 'node:stream'
 import { text } from 'node:stream/consumers'
 import { actUntil, waitUntil } from '../waitUntil'
 import { findInFiles } from './findInFiles'
-import { startKeyring } from './keyring'
+import { startKeyring } from './startKeyring'
 
 export type VirtualDesktop = Awaited<ReturnType<typeof startVirtualDesktop>>
 
