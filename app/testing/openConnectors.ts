@@ -49,7 +49,10 @@ type Changes = Partial<Omit<Dependencies, 'projects'>> & {
   projects?: Partial<Dependencies['projects']>
 }
 
-/** The connections of a user who is signed out, unless a test says what the service answers. */
+/**
+ * Opens the connections of a user, with real files and requests. The user is signed out, unless a test says what the
+ * service answers.
+ */
 export const openConnectors = async ({ projects, ...changes }: Changes = {}) => {
   const { userDataPath = await temporaryFolder() } = changes
   const log: unknown[][] = []

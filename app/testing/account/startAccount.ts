@@ -23,7 +23,10 @@ type Options = {
   mainWindow?: BrowserWindow
 }
 
-/** The account's part of the program, with the service that it talks to. Its user is called Ann. */
+/**
+ * Starts the account's part of the program, with real files and what stands for the service. The windows of the site do
+ * what the test says. The user is called Ann.
+ */
 export const startAccount = async ({
   canEncrypt = true,
   platform,

@@ -10,7 +10,10 @@ import { startVelmoService } from '../velmoService/velmoService'
 export const SYNC = 'GET /api/projects/full'
 export const CHOOSE = 'PATCH /api/me/current-project'
 
-/** The projects of an account that is signed in, on a Mac. The service reviews nothing by itself. */
+/**
+ * Starts the projects of an account that is signed in, on a Mac, with real files. What stands for the service reviews
+ * nothing by itself.
+ */
 export const startProjects = async () => {
   const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
   onTestFinished(service.end)

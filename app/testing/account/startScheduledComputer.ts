@@ -19,7 +19,10 @@ type Options = {
 }
 export type ScheduledComputer = Awaited<ReturnType<typeof startScheduledComputer>>
 
-/** A computer with real schedules of a real account. Its page takes a minute for each task. */
+/**
+ * Starts the real scheduler with the projects of an account. The clock, the user and the page are the test's, and the
+ * page takes a minute for each task.
+ */
 export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs }: Options) => {
   const account = sharedAccount ?? (await startProjects())
   const { service, project, projects, parts, logged } = account
