@@ -3,7 +3,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { findColour } from '../../../testing/desktop/findColour'
 import { readCell } from '../../../testing/desktop/readCell'
 import { startPlatform, type TestPlatform } from '../../../testing/desktop/startPlatform'
-import { OPENAI_SETTINGS } from '../../../testing/openAiSettings'
+import { SETTINGS } from '../../../testing/runs/exampleRun'
 import { waitUntil } from '../../../testing/waitUntil'
 import type { ClickSurface } from '../../input/inputAction'
 import { createCaptureScreen } from '../../screen/captureScreen'
@@ -71,7 +71,7 @@ test.each<{ on: string; surface?: ClickSurface; scaleFactor?: number }>([
       userGoal: '',
       surface,
       surfaceInferred: false,
-      settingsState: OPENAI_SETTINGS,
+      settingsState: SETTINGS,
       imageDataUrl: dataUrl,
       geometry: { ...geometry, scaleFactor },
     })

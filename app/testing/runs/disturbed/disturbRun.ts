@@ -2,7 +2,7 @@ import type { PlanStep } from '../../../shared/records/plan'
 import type { RunStage } from '../../../shared/records/runStage'
 import { examplePlan } from '../../examplePlan'
 import { startModelService } from '../../modelService/modelService'
-import { OPENAI_SETTINGS } from '../../openAiSettings'
+import { SETTINGS } from '../exampleRun'
 import { createKeptChat } from '../keptChat'
 import { createMindfulModel } from './mindfulModel'
 import { type Disturbance, startDisturbedProgram, type World } from './startDisturbedProgram'
@@ -44,7 +44,7 @@ export const disturbRun = async ({
     acts: [],
     moments: 0,
     disturbance,
-    settingsState: { ...OPENAI_SETTINGS, ...service.addresses, provider, autonomousMode },
+    settingsState: { ...SETTINGS, ...service.addresses, provider, autonomousMode },
     note: 'none',
     onProblem: (problem) => {
       // Some doubts cannot be answered any more once the user got in between.
