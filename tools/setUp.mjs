@@ -51,9 +51,6 @@ const FOR_DEMO_AND_TESTS = {
   libfaketime: '/usr/share/doc/libfaketime',
   'json-schema-test-suite': '/usr/share/json-schema-test-suite/tests/draft7',
 }
-/** npm packages with their versions that only one system needs: named as dependencies, all would get them. */
-const FOR_ONE_SYSTEM = { win32: [], darwin: ['get-windows@9.3.0'] }
-
 const setUp = async () => {
   const [major, minor] = process.versions.node.split('.').map(Number)
   if (major < 20 || (major === 20 && minor < 15)) stop('VelmoLink needs Node 20.15 or newer.')
@@ -63,7 +60,7 @@ const setUp = async () => {
     const withDesktop = process.argv.includes('with-desktop')
     installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_DEMO_AND_TESTS) })
   }
-  installNpmPackages(FOR_ONE_SYSTEM[process.platform] ?? [])
+  installNpmPackages()
   await buildIfChanged()
   closeSync(lock)
 }
@@ -105,24 +102,21 @@ const installDebianPackages = (packages) => {
 const run = (program, ...args) =>
   spawnSync(program, args, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
 
-const installNpmPackages = (forThisSystem) => {
-  if (hasNpmPackages(forThisSystem)) return
+const installNpmPackages = () => {
+  if (hasNpmPackages()) return
   console.log('Installing npm packages ...')
-  const npm = (...args) => {
-    const shell = process.platform === 'win32'
-    const { status } = spawnSync('npm', args, { stdio: 'inherit', shell })
-    if (status !== 0) stop('The npm packages could not be installed.')
-  }
-  npm('ci')
-  if (forThisSystem.length > 0) npm('install', '--no-save', ...forThisSystem)
+  const { status } = spawnSync('npm', ['ci'], {
+    stdio: 'inherit',
+    shell: process.platform === 'win32',
+  })
+  if (status !== 0) stop('The npm packages could not be installed.')
 }
 /** npm keeps a list of what it has installed, whoever asked it to. */
-const hasNpmPackages = (forThisSystem) => {
+const hasNpmPackages = () => {
   const record = 'node_modules/.package-lock.json'
   if (!existsSync(record)) return false
   const installed = new Set(listNpmPackages(record))
-  const wanted = forThisSystem.map((name) => `node_modules/${name}`)
-  return [...listNpmPackages('package-lock.json'), ...wanted].every((name) => installed.has(name))
+  return listNpmPackages('package-lock.json').every((name) => installed.has(name))
 }
 /** The packages that every system needs, each with its place and version. */
 const listNpmPackages = (path) =>

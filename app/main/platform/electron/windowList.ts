@@ -3,9 +3,13 @@ import type { Window } from 'node-screenshots'
 import type { SystemWindow, WindowList } from '../desktop'
 import type { ShownWindow } from './windowsCalls'
 
+/** Without this permission titles are empty. */
+const WITH_TITLES = { screenRecordingPermission: true }
 const macOsList: WindowList = {
-  openWindows: async (options) => (await import('get-windows')).openWindows(options),
-  activeWindow: async (options) => (await import('get-windows')).activeWindow(options),
+  openWindows: async (options) =>
+    (await import('get-windows')).openWindows({ ...WITH_TITLES, ...options }),
+  activeWindow: async (options) =>
+    (await import('get-windows')).activeWindow({ ...WITH_TITLES, ...options }),
 }
 
 type SeenWindow = Pick<Window, 'id' | 'title' | 'appName' | 'pid' | 'x' | 'y' | 'width' | 'height'>
