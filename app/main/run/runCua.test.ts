@@ -45,7 +45,7 @@ test('a run that gets nowhere changes its model, then its plan, and then ends an
         return outlineOf(['Try the menu'])
       },
     },
-    { plan, parts: STILL },
+    { plan, lent: STILL },
   )
   const end = { ok: true, kind: 'message', outcome: 'stalled' }
   expect(await agent.step(approve)).toMatchObject(end)
@@ -70,7 +70,7 @@ test('a Stop while a stuck run is planned anew leaves a card, from which it goes
       return never()
     },
   }
-  const agent = await startAgent(minds, { plan: examplePlan({ tier: 'deep' }), parts: STILL })
+  const agent = await startAgent(minds, { plan: examplePlan({ tier: 'deep' }), lent: STILL })
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })
   isResumed = true
   minds.drive = [markStep(1), 'Sent.']

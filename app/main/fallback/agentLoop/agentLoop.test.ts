@@ -52,7 +52,7 @@ const startLoop = async ({ drive, message, plan = planOf(['Send it']), ...world 
         ...{ provider, apiKey: 'key', useComputerUse: false },
         openaiBaseUrl: model.addresses.openaiBaseUrl,
       },
-      parts: {
+      lent: {
         desk: {
           captureScreenshot: async () =>
             capture ?? exampleCapture(isScreenStill ? 'a screen' : `screen ${++looks}`),
