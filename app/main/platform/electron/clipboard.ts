@@ -1,4 +1,4 @@
-import { ClipboardItem, clipboard as electronClipboard } from 'electron'
+import { ClipboardItem, clipboard } from 'electron'
 import type { Clipboard } from '../desktop'
 
 /** What clipboard histories, clouds and monitors look for. On Windows each is a number of 0. */
@@ -11,15 +11,15 @@ const MARKS =
         CanUploadToCloudClipboard: '\0\0\0\0',
       }
 
-export const clipboard: Clipboard = {
-  readText: () => electronClipboard.readText(),
-  writeText: (text) => electronClipboard.writeText(text),
+export const electronClipboard: Clipboard = {
+  readText: () => clipboard.readText(),
+  writeText: (text) => clipboard.writeText(text),
   writeConcealedText: (text) => {
     const marks = Object.entries(MARKS).map(([format, content]) => [
       `electron application/osclipboard;format="${format}"`,
       new Blob([content]),
     ])
     const item = { 'text/plain': text, ...Object.fromEntries(marks) }
-    return electronClipboard.write([new ClipboardItem(item)])
+    return clipboard.write([new ClipboardItem(item)])
   },
 }

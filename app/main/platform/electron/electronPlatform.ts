@@ -17,7 +17,7 @@ import {
   Tray,
 } from 'electron'
 import type { Platform } from '../platform'
-import { clipboard } from './clipboard'
+import { electronClipboard } from './clipboard'
 import { isPermitted } from './permissions'
 import { screenshots } from './screenshots'
 import { loadSyntheticInput } from './syntheticInput'
@@ -56,7 +56,7 @@ export const platform: Platform = {
   Tray: Tray as unknown as Platform['Tray'],
   screen,
   nativeImage,
-  clipboard,
+  clipboard: electronClipboard,
   globalShortcut,
   powerMonitor,
   powerSaveBlocker,
