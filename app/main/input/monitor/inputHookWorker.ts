@@ -1,4 +1,5 @@
 /** Tells the main process of all input on the computer, and ends with it. */
+import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
 import type { HookMessage } from './inputHookProcess'
 
@@ -54,6 +55,8 @@ const loadHeldInput = () => import('../../platform/linux/xlib/heldInput')
 const withDeadline = async (work: () => Promise<void>) => {
   const killLater = `setTimeout(() => process.kill(process.pid, 'SIGKILL'), ${DEADLINE_MS})`
   const deadline = new Worker(killLater, { eval: true })
+  // A library may hang while it is loaded, and no thread can start then.
+  await once(deadline, 'online')
   await work()
   void deadline.terminate()
 }
