@@ -7,12 +7,13 @@ import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
 import { examplePlan } from '../../testing/examplePlan'
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
 import { startProgram } from '../../testing/program/startProgram'
+import { userDataPathOf } from '../../testing/program/userDataPathOf'
 import { noteFact } from '../state/memory/pendingFacts'
 import { createStorage } from '../state/storage/storage'
 
 const owner = 'ann@velmo.test'
 const desktop = await startVirtualDesktop()
-const userDataPath = join(String(desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev')
+const userDataPath = userDataPathOf(desktop)
 await mkdir(userDataPath)
 const files = {
   'settings.json': { velmoAccountEmail: owner },

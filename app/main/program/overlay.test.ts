@@ -6,6 +6,7 @@ import { startPlatform } from '../../testing/desktop/startPlatform'
 import { createMind, markStep } from '../../testing/mind'
 import { type ModelScript, startModelService } from '../../testing/modelService/modelService'
 import { startAgentProgram } from '../../testing/program/startAgentProgram'
+import { userDataPathOf } from '../../testing/program/userDataPathOf'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { nativeImage } from '../platform/linux/nativeImage'
 
@@ -15,7 +16,7 @@ const PLACE = { x: 172, y: 265 }
 /** Two screens side by side. On the left one is a form, and where its first button is, the overlay has its "Stop". */
 const startDesktop = async (windowManager: string) => {
   const shell = await startPlatform({}, { windowManager, size: '2560x800' })
-  const { ask, env } = shell.desktop
+  const { ask } = shell.desktop
   await ask('xrandr', '--setmonitor', '*left', '1280/300x800/200+0+0', 'screen')
   await ask('xrandr', '--setmonitor', 'right', '1280/300x800/200+1280+0', 'none')
   // New windows come to the screen with the pointer.
@@ -24,7 +25,7 @@ const startDesktop = async (windowManager: string) => {
   const placeForm = (x: number) => ask('wmctrl', '-r', 'form', '-e', `0,${x},200,-1,-1`)
   await placeForm(300)
 
-  const userData = join(String(env.XDG_CONFIG_HOME), 'VelmoLink-Dev')
+  const userData = userDataPathOf(shell.desktop)
   await mkdir(userData)
   await writeFile(join(userData, 'overlay-window.json'), JSON.stringify({ pos: PLACE }))
   const findOverlay = async () => {

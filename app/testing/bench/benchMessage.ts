@@ -6,6 +6,7 @@ import type { TestPlatform } from '../desktop/startPlatform'
 import { createMind } from '../mind'
 import { startModelService } from '../modelService/modelService'
 import { startAgentProgram } from '../program/startAgentProgram'
+import { userDataPathOf } from '../program/userDataPathOf'
 import { compare, msOf } from './measure'
 
 declare const desktopAgent: { invoke(channel: string, argument: object): Promise<unknown> }
@@ -22,8 +23,7 @@ export const benchMessage = async (system: TestPlatform) => {
   const step = { conversationId, userText: 'Thank you!' }
   await agent.invoke(IPC.Agent.Step, step)
 
-  const userDataPath = join(String(system.desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev')
-  const storage = createStorage({ userDataPath })
+  const storage = createStorage({ userDataPath: userDataPathOf(system.desktop) })
   const path = join(storage.paths.conversationsDir, `${conversationId}.json`)
   const chat = readFileSync(path)
   const body = JSON.stringify(service.requests.at(-1)?.body)

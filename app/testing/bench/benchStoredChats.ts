@@ -6,6 +6,7 @@ import { startVirtualDesktop } from '../desktop/startVirtualDesktop'
 import { examplePlan } from '../examplePlan'
 import { storeChat } from '../page/storeChat'
 import { startProgram } from '../program/startProgram'
+import { userDataPathOf } from '../program/userDataPathOf'
 import { compare } from './measure'
 
 const TEXT =
@@ -28,9 +29,7 @@ export const benchStoredChats = async () => {
 /** Opens the desktop of a user who has so many chats, each with a run that has ended. */
 const openDesktop = async (count: number) => {
   const desktop = await startVirtualDesktop()
-  const storage = createStorage({
-    userDataPath: join(String(desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev'),
-  })
+  const storage = createStorage({ userDataPath: userDataPathOf(desktop) })
   const { id } = await storeChat(storage, 'Invoice', Array(20).fill(TEXT))
   const plan = examplePlan({ approved: true, status: 'done' })
   plan.warehouse.reportedAt = plan.warehouse.startedAt

@@ -7,6 +7,7 @@ import { IPC } from '../../shared/ipc'
 import type { SettingsChange } from '../../shared/records/settings'
 import { createPageDriver } from '../desktop/pageDriver'
 import type { VirtualDesktop } from '../desktop/startVirtualDesktop'
+import { userDataPathOf } from './userDataPathOf'
 
 /** The bridge as a test needs it: with any channel and any argument, wrong ones too. */
 type Bridge = {
@@ -31,7 +32,7 @@ export const startProgram = async (
   { root = '.', settings }: Options = {},
 ) => {
   if (settings) {
-    const userDataPath = join(String(desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev')
+    const userDataPath = userDataPathOf(desktop)
     mkdirSync(userDataPath, { recursive: true })
     writeFileSync(join(userDataPath, 'settings.json'), JSON.stringify(settings))
   }
