@@ -8,8 +8,10 @@ import { createOtherWindows } from '../../testing/desktop/otherWindows'
 import { createShiftedClock } from '../../testing/desktop/shiftedClock'
 import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
 import { createMind, type Minds, markStep } from '../../testing/mind'
+import { clickAt } from '../../testing/modelService/computerActions'
 import type { ModelScript } from '../../testing/modelService/modelService'
 import { startProgram } from '../../testing/program/startProgram'
+import { userDataPathOf } from '../../testing/program/userDataPathOf'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 import { nativeImage } from '../platform/linux/nativeImage'
@@ -21,8 +23,7 @@ const PINK = '#ff00c8'
 const pressPink: ModelScript = ({ image }) => {
   const place = findColour(nativeImage.createFromDataURL(image ?? ''), PINK)
   if (!place) throw new Error('Nothing pink is on the screen.')
-  const [x, y] = [Math.round(place.x), Math.round(place.y)]
-  return { actions: [{ type: 'click', button: 'left', x, y }] }
+  return { actions: [clickAt(place)] }
 }
 const openTap = () => [pressPink, markStep(1), 'It is open.']
 
@@ -37,7 +38,7 @@ test('a typed task runs each day, once its user has left mouse and keyboard alon
   const desktop = await startVirtualDesktop({ displayEnv: clock.env })
   onTestFinished(desktop.end)
   const { waitForWindow, type, ask } = desktop
-  const userData = join(String(desktop.env.XDG_CONFIG_HOME), 'VelmoLink-Dev')
+  const userData = userDataPathOf(desktop)
   await mkdir(userData)
   const settings = { velmoBaseUrl: service.address }
   await writeFile(join(userData, 'settings.json'), JSON.stringify(settings))

@@ -2,6 +2,7 @@ import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { findColour } from '../../../testing/desktop/findColour'
 import { startPlatform } from '../../../testing/desktop/startPlatform'
 import { createMind } from '../../../testing/mind'
+import { clickAt } from '../../../testing/modelService/computerActions'
 import { type ModelScript, startModelService } from '../../../testing/modelService/modelService'
 import { startAgentProgram } from '../../../testing/program/startAgentProgram'
 import { nativeImage } from '../../platform/linux/nativeImage'
@@ -33,9 +34,8 @@ const signIn: ModelScript = ({ image }) => {
   for (const [field, colour] of Object.entries(COLOURS)) {
     const place = findColour(picture, colour)
     if (!place) continue
-    const [x, y] = [Math.round(place.x), Math.round(place.y)]
     return {
-      actions: [{ type: 'click', button: 'left', x, y }],
+      actions: [clickAt(place)],
       calls: [{ name: 'typeSecret', args: { name: 'Shop', field } }],
     }
   }
