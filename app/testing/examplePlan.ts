@@ -1,8 +1,20 @@
 import { newWarehouse } from '../main/account/reports/velmoRunReport'
-import type { Plan } from '../shared/records/plan'
+import type { Plan, PlanStep } from '../shared/records/plan'
 import type { RunReport } from '../shared/records/runReport'
 
 export type NewPlan = Plan & { warehouse: RunReport }
+
+/** A step that nobody has begun, apart from what a test says. */
+export const exampleStep = (changes: Partial<PlanStep> = {}): PlanStep => ({
+  id: 'step_1',
+  title: 'Send it',
+  intent: 'Send the invoice by e-mail',
+  successCriterion: 'It is among the sent messages',
+  destructive: true,
+  status: 'pending',
+  activities: [],
+  ...changes,
+})
 
 /** A plan as the planner makes it, apart from what a test says. */
 export const examplePlan = (changes: Partial<NewPlan> = {}): NewPlan => ({
@@ -15,17 +27,7 @@ export const examplePlan = (changes: Partial<NewPlan> = {}): NewPlan => ({
     id: '5d0a6b9e-8c1f-4a57-9d43-0f3c1f6a2b11',
     startedAt: '2026-01-02T03:04:05.000Z',
   },
-  steps: [
-    {
-      id: 'step_1',
-      title: 'Send it',
-      intent: 'Send the invoice by e-mail',
-      successCriterion: 'It is among the sent messages',
-      destructive: true,
-      status: 'pending',
-      activities: [],
-    },
-  ],
+  steps: [exampleStep()],
   skills: [],
   listedSkills: [],
   skillQuery: null,

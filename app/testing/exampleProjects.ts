@@ -4,6 +4,7 @@ import {
   type ProjectsCache,
   type Task,
 } from '../main/projects/projectsCache'
+import type { ProjectCard } from '../shared/records/projects'
 
 /** A project of the user's own, for all systems, apart from what a test says. Its id is its name. */
 export const exampleProject = (project_name: string, changes: Partial<Project> = {}): Project => ({
@@ -30,5 +31,25 @@ export const exampleCache = (
   currentProjectId: null,
   currentPending: false,
   projects,
+  ...changes,
+})
+
+/** A project as the pages show it, with nothing in it, apart from what a test says. */
+export const exampleProjectCard = (changes: Partial<ProjectCard> = {}): ProjectCard => ({
+  id: 'project-1',
+  label: 'Office',
+  access: 'own',
+  role: 'ADMIN',
+  canEdit: true,
+  isDefault: false,
+  platform: null,
+  taskCount: 0,
+  skillCount: 0,
+  connectionCount: 0,
+  pendingCount: 0,
+  rejectedCount: 0,
+  sharedBy: null,
+  isBlocked: false,
+  tasks: [],
   ...changes,
 })

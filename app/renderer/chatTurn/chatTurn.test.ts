@@ -91,7 +91,9 @@ const startChatTurn = async (...results: Results) => {
 }
 const plan = { ok: true, kind: 'needsPlanApproval', plan: examplePlan() } as const
 const stopped: AgentStepResult = {
-  ...{ ok: true, kind: 'needsApproval', actions: [] },
+  ok: true,
+  kind: 'needsApproval',
+  actions: [],
   stoppedByUser: true,
 }
 const planningStopped = { ok: true, kind: 'planningStopped', goal: 'Send the invoice' } as const

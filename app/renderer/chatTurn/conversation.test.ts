@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import type { AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan, PlanStep, StepRoute } from '../../shared/records/plan'
-import { examplePlan } from '../../testing/examplePlan'
+import { examplePlan, exampleStep } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
 import { startMainPage } from '../../testing/page/startMainPage'
@@ -39,13 +39,20 @@ const plan = examplePlan({ goal: 'Send the invoice' })
 const running: Plan = { ...plan, status: 'running' }
 const planCard = { ok: true, kind: 'needsPlanApproval', plan } as const
 
-const stepOf = (id: string, status: PlanStep['status'], lines: number): PlanStep => ({
-  ...{ id, title: `Do ${id}`, intent: '', successCriterion: '', destructive: false, status },
-  activities: Array.from({ length: lines }, (_, at) => ({
-    ...{ id: `act_${at}`, kind: 'tool', status: 'done', isDeed: false },
-    label: `${id} line ${at}`,
-  })),
-})
+const stepOf = (id: string, status: PlanStep['status'], lines: number) =>
+  exampleStep({
+    id,
+    title: `Do ${id}`,
+    destructive: false,
+    status,
+    activities: Array.from({ length: lines }, (_, at) => ({
+      id: `act_${at}`,
+      kind: 'tool',
+      label: `${id} line ${at}`,
+      status: 'done',
+      isDeed: false,
+    })),
+  })
 
 /** Sends a goal, and answers how its first step is ended. */
 const begin = async (goal: string) => {
@@ -119,10 +126,16 @@ test.each<{ result: AgentStepResult; shows: string }>([
   if (result.ok) await decline()
 })
 
+const route: StepRoute = {
+  connector: 'api:1',
+  operation: 'send',
+  kind: 'api',
+  name: 'Mail',
+  summary: 'Send',
+  effect: 'write',
+}
 test('an operation is done on the screen in all steps or in none', async () => {
   const answer = await begin('Send it twice')
-  const via = { connector: 'api:1', operation: 'send' }
-  const route: StepRoute = { ...via, kind: 'api', name: 'Mail', summary: 'Send', effect: 'write' }
   const steps = ['step_1', 'step_2'].map((id) => ({ ...stepOf(id, 'pending', 0), via: route }))
   answer({ ...planCard, plan: { ...plan, steps } })
   const switches = card.getByRole('checkbox', { name: 'Do on screen' })
@@ -130,7 +143,10 @@ test('an operation is done on the screen in all steps or in none', async () => {
   expect(await switches.last().isChecked()).toBe(true)
   await card.getByRole('button', { name: 'Run this plan' }).click()
   const run = await nextStep()
-  expect(run.step).toMatchObject({ approvePlan: true, offScreen: [via] })
+  expect(run.step).toMatchObject({
+    approvePlan: true,
+    offScreen: [{ connector: 'api:1', operation: 'send' }],
+  })
   run.answer({ ok: true, kind: 'done' })
 })
 
@@ -145,10 +161,7 @@ test.each<{ result: AgentStepResult; shows: string }>([
         steps: [
           {
             ...stepOf(WORD, 'pending', 0),
-            via: {
-              ...{ connector: 'api:1', operation: 'send', kind: 'api', effect: 'write' },
-              ...{ name: 'Mail', summary: `${WORD} `.repeat(3) },
-            },
+            via: { ...route, summary: `${WORD} `.repeat(3) },
           },
         ],
       },
@@ -157,7 +170,9 @@ test.each<{ result: AgentStepResult; shows: string }>([
   },
   {
     result: {
-      ...{ ok: true, kind: 'needsApproval', actions: [] },
+      ok: true,
+      kind: 'needsApproval',
+      actions: [],
       userActionRequest: { action: WORD, choices: [WORD, `${WORD} `.repeat(3)] },
     },
     shows: 'Your turn',

@@ -135,10 +135,20 @@ test('a saved key does not follow its connection to another host', async () => {
 test('a run asks for a missing key, and before it changes something', async () => {
   const [{ ref, hosts } = { ref: '', hosts: [''] }] = await listOwn()
   const approval: ConnectorApproval = {
-    ...{ kind: 'write', callId: '1', effect: 'write', args: {} },
-    ...{ connector: 'My connections/Pets', connectorName: 'Pets', connectorKind: 'api' },
-    ...{ auth: 'bearer', authHelp: null, ref, hosts, access: 'public' },
-    ...{ operation: 'placeOrder', summary: 'Order a pet' },
+    kind: 'write',
+    callId: '1',
+    connector: 'My connections/Pets',
+    connectorName: 'Pets',
+    connectorKind: 'api',
+    auth: 'bearer',
+    authHelp: null,
+    ref,
+    hosts,
+    access: 'public',
+    operation: 'placeOrder',
+    summary: 'Order a pet',
+    effect: 'write',
+    args: {},
     preview: { method: 'POST', url: 'https://a.example', headers: {}, body: '{}', isCut: true },
   }
   await send('Order a parrot')

@@ -1,8 +1,8 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import type { OverlayRunState } from '../../shared/records/overlayRunState'
-import type { Plan, PlanStep } from '../../shared/records/plan'
-import { examplePlan } from '../../testing/examplePlan'
+import type { Plan } from '../../shared/records/plan'
+import { examplePlan, exampleStep } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
@@ -12,14 +12,16 @@ afterAll(end)
 const { overlay, pages } = shell
 
 const TITLE = 'Write a <b>long</b> letter to each of the people on the list'
-const step = (at: number, status: PlanStep['status']): PlanStep => ({
-  ...{ id: `step_${at}`, title: TITLE, status, intent: '', successCriterion: '' },
-  ...{ destructive: true, activities: [] },
-})
 const planOf = (length: number, status: Plan['status']) =>
   examplePlan({
     status,
-    steps: Array.from({ length }, (_, at) => step(at, at + 1 < length ? 'done' : 'active')),
+    steps: Array.from({ length }, (_, at) =>
+      exampleStep({
+        id: `step_${at}`,
+        title: TITLE,
+        status: at + 1 < length ? 'done' : 'active',
+      }),
+    ),
   })
 
 const chat = await storeChat(stores.storage, 'Letters', ['Hello'])

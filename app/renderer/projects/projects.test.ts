@@ -1,6 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
-import type { ScheduleRow } from '../../shared/records/schedule'
+import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
@@ -129,12 +129,7 @@ test('a scheduled task opens in a chat of its own project, which need not be the
   await button('Tasks').click()
   await picker.selectOption('No project')
   await page.getByText('No project is open, so there are no tasks to run.').waitFor()
-  const row = (taskId: string): ScheduleRow => ({
-    ...{ id: taskId, taskId, label: taskId, preset: null, summary: '', cron: '', timezone: null },
-    ...{ endsAt: null, active: true, status: 'ended', pausedReason: null, deferredGate: null },
-    ...{ nextRunAt: null, consecutiveFailures: 0, lastResult: null },
-  })
-  const rows = [row(statementsId), row('gone')]
+  const rows = [statementsId, 'gone'].map((taskId) => exampleScheduleRow({ id: taskId, taskId }))
   shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows })
   await button('Schedule').click()
   expect(await button('Open as chat').count()).toBe(1)

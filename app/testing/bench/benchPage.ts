@@ -1,7 +1,6 @@
 import { IPC } from '../../shared/ipc'
-import type { PlanStep } from '../../shared/records/plan'
 import type { TestPlatform } from '../desktop/startPlatform'
-import { examplePlan } from '../examplePlan'
+import { examplePlan, exampleStep } from '../examplePlan'
 import { startMainPage } from '../page/startMainPage'
 import { storeChat } from '../page/storeChat'
 import { benchCard } from './benchCard'
@@ -70,22 +69,18 @@ export const benchPage = async (started: TestPlatform) => {
   await page.close()
 }
 
-const stepOf = (lineCount: number, newest: string): PlanStep => ({
-  id: 'step_1',
-  title: 'Send it',
-  intent: '',
-  successCriterion: '',
-  destructive: false,
-  status: 'active',
-  activities: Array.from({ length: lineCount }, (_, at) => ({
-    id: `act_${at}`,
-    kind: 'tool',
-    label: at === lineCount - 1 ? newest : `Click “Attach ${at}”`,
-    status: 'done',
-    isDeed: false,
-    detail: 'Mail',
-  })),
-})
+const stepOf = (lineCount: number, newest: string) =>
+  exampleStep({
+    status: 'active',
+    activities: Array.from({ length: lineCount }, (_, at) => ({
+      id: `act_${at}`,
+      kind: 'tool',
+      label: at === lineCount - 1 ? newest : `Click “Attach ${at}”`,
+      status: 'done',
+      isDeed: false,
+      detail: 'Mail',
+    })),
+  })
 
 // The rest runs in the page, and ends with the picture that shows what has changed.
 const untilLogged = async (newest: string) => {

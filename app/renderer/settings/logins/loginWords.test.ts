@@ -4,7 +4,13 @@ import { credentialLines } from './loginWords'
 
 const at = Date.parse('2026-03-04T12:00:00')
 const login: Credential = {
-  ...{ id: '1', kind: 'login', name: 'github', site: '', username: '', pins: [], at },
+  id: '1',
+  kind: 'login',
+  name: 'github',
+  site: '',
+  username: '',
+  pins: [],
+  at,
 }
 const connector = (label: string, hosts: string[]) => ({ ref: 'r', label, hosts })
 

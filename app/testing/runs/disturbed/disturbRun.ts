@@ -1,6 +1,5 @@
-import type { PlanStep } from '../../../shared/records/plan'
 import type { RunStage } from '../../../shared/records/runStage'
-import { examplePlan } from '../../examplePlan'
+import { examplePlan, exampleStep } from '../../examplePlan'
 import { startModelService } from '../../modelService/modelService'
 import { SETTINGS } from '../exampleRun'
 import { createKeptChat } from '../keptChat'
@@ -116,14 +115,6 @@ const answerCard = (world: World, cua: RunStage) => {
   }
 }
 
-const STEPS = ['Save', 'Note', 'Type'].map(
-  (title, index): PlanStep => ({
-    id: `step_${index + 1}`,
-    title,
-    intent: '',
-    successCriterion: '',
-    destructive: false,
-    status: 'pending',
-    activities: [],
-  }),
+const STEPS = ['Save', 'Note', 'Type'].map((title, at) =>
+  exampleStep({ id: `step_${at + 1}`, title, destructive: false }),
 )
