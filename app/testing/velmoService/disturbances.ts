@@ -1,11 +1,11 @@
-import type { Answer, ReceivedRequest } from './http'
+import type { Answer, ServiceRequest } from './http'
 import { matchRoute } from './routes'
 
 /**
  * - `late`: the answer comes once the disturbance is ended, and never when it is not
  * - `cutOff`: the connection breaks in the middle of the answer
  * - `redirect`: to another origin, where nobody should follow
- * - `webPage`: with status 200, such as that of a hotel that wants a login first
+ * - `webPage`: with status 200, such as the first page of a hotel's Wi-Fi
  * - any other answer, such as `{ status: 503 }`
  *
  * The service does what it is asked when its answer is late or cut off. Otherwise it never hears of the request.
@@ -30,7 +30,7 @@ export const createDisturbances = ({ elsewhere }: Dependencies) => {
     }
   }
   /** What happens to the answer to a request. */
-  const take = (request: ReceivedRequest) => {
+  const take = (request: ServiceRequest) => {
     const one = [...active].find(({ route }) => matchRoute(route, request))
     if (!one) return {}
     one.times -= 1

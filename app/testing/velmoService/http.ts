@@ -3,7 +3,7 @@ import { text } from 'node:stream/consumers'
 import { asRecord } from '../../shared/isRecord'
 import type { Json } from '../modelService/request'
 
-export type ReceivedRequest = {
+export type ServiceRequest = {
   method: string
   path: string
   query: Record<string, string>
@@ -20,7 +20,7 @@ export type Answer = {
   page?: string
 }
 
-export const readRequest = async (incoming: IncomingMessage): Promise<ReceivedRequest> => {
+export const readServiceRequest = async (incoming: IncomingMessage): Promise<ServiceRequest> => {
   const { method = '', headers, url = '/' } = incoming
   const { pathname, searchParams } = new URL(url, 'http://localhost')
   const content = await text(incoming)
@@ -36,7 +36,7 @@ const parse = (content: string) => {
   }
 }
 
-export const readCookie = ({ headers }: Pick<ReceivedRequest, 'headers'>, name: string) =>
+export const readCookie = ({ headers }: Pick<ServiceRequest, 'headers'>, name: string) =>
   headers.cookie
     ?.split('; ')
     .find((cookie) => cookie.startsWith(`${name}=`))
@@ -59,5 +59,5 @@ export const sendAnswer = (response: ServerResponse, answer: Answer, isCutOff = 
 export const refuse = (status: number, code: string): never => {
   throw Object.assign(new Error(code), { status })
 }
-export const isRefusal = (error: unknown): error is Error & { status: number } =>
+export const wasRefused = (error: unknown): error is Error & { status: number } =>
   error instanceof Error && 'status' in error

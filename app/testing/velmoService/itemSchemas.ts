@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { looksLikeSecret } from '../../main/state/secretPatterns'
-import { isEnabled, operationsIn } from './operations'
+import { isEnabled } from '../../shared/definitions'
+import { operationsIn } from './operations'
 
 const name = z.string().trim().min(1).max(200)
 const text = z.string().trim().min(1)

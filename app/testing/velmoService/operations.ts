@@ -1,19 +1,15 @@
+import { effectOf, isEnabled } from '../../shared/definitions'
+import { documentedOperations } from '../../shared/documentedOperations'
 import { isRecord } from '../../shared/isRecord'
 import type { Json } from '../modelService/request'
-
-const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']
 
 /** What a connection can do, as its OpenAPI document or its list of tools has it. */
 export const operationsIn = ({ api_spec, mcp_server_tools }: Json): Json[] => {
   const tools = isRecord(mcp_server_tools) ? mcp_server_tools.tools : []
-  const paths = isRecord(api_spec) && isRecord(api_spec.paths) ? api_spec.paths : {}
-  const operations = Object.values(paths)
-    .filter(isRecord)
-    .flatMap((path) => METHODS.map((method) => path[method]))
+  const operations = documentedOperations(api_spec).map(({ definition }) => definition)
   return [tools, operations].flat().filter(isRecord)
 }
 const operationName = ({ operationId, name }: Json) => String(operationId ?? name)
-export const isEnabled = (operation: Json) => operation['x-velmo-enabled'] === true
 
 /** An operation in a line. */
 export const summarizeOperation = (operation: Json) => {
@@ -21,7 +17,7 @@ export const summarizeOperation = (operation: Json) => {
   return {
     id: operationName(operation),
     summary: String(operation.summary ?? operation.description ?? ''),
-    effect: operation['x-velmo-effect'] === 'read' ? 'read' : 'write',
+    effect: effectOf(operation),
     ...(server && { base_url: server.url }),
   }
 }

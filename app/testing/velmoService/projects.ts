@@ -48,13 +48,13 @@ export const createProjects = () => {
 
   const findEditable = (account: Account, id: unknown) => {
     const project = findReadable(account, id)
-    return canEdit(project, account) ? project : refuse(403, 'forbidden')
+    return mayEdit(project, account) ? project : refuse(403, 'forbidden')
   }
 
   /** Where something is kept that need not be in the project it is meant for. */
   const findWriteTarget = (account: Account, wantedId: unknown) => {
     const mine = list(account)
-    const editable = mine.filter((project) => canEdit(project, account))
+    const editable = mine.filter((project) => mayEdit(project, account))
     const byId = (id: unknown) => editable.find(({ project_id }) => project_id === id)
     return (
       byId(wantedId) ??
@@ -76,7 +76,7 @@ export const roleIn = ({ owner, roles, isPublic }: Project, { email }: Account) 
   if (owner === email) return 'ADMIN'
   return roles[email] ?? (isPublic ? 'VIEW' : null)
 }
-export const canEdit = (project: Project, account: Account) =>
+export const mayEdit = (project: Project, account: Account) =>
   ['ADMIN', 'EDIT'].includes(String(roleIn(project, account)))
 
 export const accessTo = ({ owner, roles }: Project, { email }: Account) => {

@@ -1,9 +1,9 @@
-import type { ReceivedRequest } from './http'
+import type { ServiceRequest } from './http'
 
 /** Handlers by their requests, such as "GET /api/tasks/*". The first one that fits answers. */
 export type Routes<Handler> = Record<string, Handler>
 
-type Named = Pick<ReceivedRequest, 'method' | 'path'>
+type Named = Pick<ServiceRequest, 'method' | 'path'>
 
 export const findRoute = <Handler>(routes: Routes<Handler>, request: Named) => {
   for (const [route, handler] of Object.entries(routes)) {

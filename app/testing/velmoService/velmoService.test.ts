@@ -59,7 +59,7 @@ test('somebody signs up in a browser, and uses the account in the program', asyn
   items.finishReviews()
   expect(await readProject()).toMatchObject({ pending_count: 0, tasks: [task] })
   const page = await call(`GET /projects/${project.project_id}`, { cookie })
-  expect(page.text).toContain('&#60;b&#62;weekly')
+  expect(page.text).toContain('&lt;b&gt;weekly')
 
   const run = { run_id: randomUUID(), run_outcome: 'handback', run_category: 'email' }
   await call('POST /api/runs', { authorization }, run)

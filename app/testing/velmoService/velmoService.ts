@@ -4,9 +4,9 @@ import { startServer } from '../servers/startServer'
 import type { Account } from './accounts'
 import { createApi } from './api/api'
 import { createDisturbances } from './disturbances'
-import { type Answer, type ReceivedRequest, readRequest, sendAnswer } from './http'
+import { type Answer, readServiceRequest, type ServiceRequest, sendAnswer } from './http'
+import { createServiceStores } from './serviceStores'
 import { createSite } from './site/site'
-import { createStores } from './stores'
 
 type Options = {
   /** What the models answer. */
@@ -37,20 +37,20 @@ export const startVelmoService = async ({
   /** Names the same computer otherwise, which makes it another origin. */
   const { address: checkoutAddress } = server
 
-  const stores = createStores({ reviewMs, sendCode })
+  const stores = createServiceStores({ reviewMs, sendCode })
   const modelsAddress = models.addresses.velmoBaseUrl
   const answerProgram = createApi({ stores, address, modelsAddress })
   const { answerVisitor, answerBuyer } = createSite({ stores, address, checkoutAddress })
   const { disturb, take } = createDisturbances({ elsewhere: checkoutAddress })
-  const requests: ReceivedRequest[] = []
+  const requests: ServiceRequest[] = []
 
-  const answer = async (request: ReceivedRequest) => {
+  const answer = async (request: ServiceRequest) => {
     if (request.headers.host === new URL(checkoutAddress).host) return answerBuyer(request)
     return /^\/(?:api|v1)\//.test(request.path) ? answerProgram(request) : answerVisitor(request)
   }
   const respond: RequestListener = async (incoming, response) => {
     // There is none when the program was stopped while it was still sending.
-    const request = await readRequest(incoming).catch(() => null)
+    const request = await readServiceRequest(incoming).catch(() => null)
     if (!request) return
     requests.push(request)
     const { instead, waitFor, isCutOff } = take(request)

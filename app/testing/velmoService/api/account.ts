@@ -1,5 +1,5 @@
 import { type Account, type Accounts, confirmEmail } from '../accounts'
-import { type ReceivedRequest, readCookie, refuse } from '../http'
+import { readCookie, refuse, type ServiceRequest } from '../http'
 import type { Projects } from '../projects'
 import type { ApiRoutes } from './routes'
 
@@ -44,7 +44,7 @@ export const createAccountApi = ({ accounts, projects, address }: Dependencies) 
   }
 
   /** Gives a program its key for the code that the site has left in a cookie. */
-  const exchangeCode = (request: Pick<ReceivedRequest, 'headers'>) => {
+  const exchangeCode = (request: Pick<ServiceRequest, 'headers'>) => {
     const code = readCookie(request, 'velmo_desktop_code')
     const account = accounts.signInCodes.find(code) ?? refuse(401, 'code_expired')
     accounts.signInCodes.withdraw(code)

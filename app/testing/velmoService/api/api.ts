@@ -1,6 +1,6 @@
-import { type Answer, isRefusal, type ReceivedRequest, refuse } from '../http'
+import { type Answer, refuse, type ServiceRequest, wasRefused } from '../http'
 import { findRoute } from '../routes'
-import type { Stores } from '../stores'
+import type { ServiceStores } from '../serviceStores'
 import { createAccountApi } from './account'
 import { connectionRoutes } from './connections'
 import { diagnosticsRoutes } from './diagnostics'
@@ -12,7 +12,7 @@ import { scheduleRoutes } from './schedules'
 import { skillRoutes } from './skills'
 
 type Dependencies = {
-  stores: Stores
+  stores: ServiceStores
   /** The site's address. */
   address: string
   modelsAddress: string
@@ -32,7 +32,7 @@ export const createApi = ({ stores, address, modelsAddress }: Dependencies) => {
     ...diagnosticsRoutes,
   }
 
-  const answer = async (request: ReceivedRequest) => {
+  const answer = async (request: ServiceRequest) => {
     if (request.path === '/api/auth/desktop/exchange') return { json: exchangeCode(request) }
     const apiKey = readKey(request)
     const account = keys.find(apiKey) ?? refuse(401, 'unauthorized')
@@ -40,11 +40,11 @@ export const createApi = ({ stores, address, modelsAddress }: Dependencies) => {
     const { handler, ids } = findRoute(routes, request) ?? refuse(404, 'not_found')
     return { json: await handler({ account, apiKey, ids, body: request.body }) }
   }
-  return (request: ReceivedRequest): Promise<Answer> =>
+  return (request: ServiceRequest): Promise<Answer> =>
     answer(request).catch((error) => {
-      if (!isRefusal(error)) throw error
+      if (!wasRefused(error)) throw error
       return { status: error.status, json: { error: error.message } }
     })
 }
-const readKey = ({ headers }: ReceivedRequest) =>
+const readKey = ({ headers }: ServiceRequest) =>
   String(headers['x-api-key'] ?? headers.authorization?.replace('Bearer ', ''))

@@ -1,15 +1,10 @@
 import { z } from 'zod'
+import { isEnabled } from '../../../shared/definitions'
 import type { Json } from '../../modelService/request'
 import { check } from '../check'
 import { refuse } from '../http'
 import type { Item, Items } from '../items'
-import {
-  isEnabled,
-  operationsIn,
-  summarizeOperation,
-  withChoices,
-  withoutDisabled,
-} from '../operations'
+import { operationsIn, summarizeOperation, withChoices, withoutDisabled } from '../operations'
 import type { Projects } from '../projects'
 import { draftApi } from './draftApi'
 import type { ApiRoutes, Call } from './routes'

@@ -1,5 +1,5 @@
 import type { Account } from '../accounts'
-import { type Answer, type ReceivedRequest, refuse } from '../http'
+import { type Answer, refuse, type ServiceRequest } from '../http'
 
 const PASSED_ON = /^(?:x-velmo-.*|x-api-key|authorization|anthropic-.*)$/
 const COST = 'x-velmo-cost-usd-micros'
@@ -8,7 +8,7 @@ const COST = 'x-velmo-cost-usd-micros'
 export const askModel = async (
   modelsAddress: string,
   account: Account,
-  request: ReceivedRequest,
+  request: ServiceRequest,
 ): Promise<Answer> => {
   if (!account.isConfirmed) refuse(403, 'email_unconfirmed')
   if (account.balanceUsd <= 0) refuse(402, 'insufficient_credits')
@@ -17,7 +17,7 @@ export const askModel = async (
   return answer
 }
 
-const passOn = async (modelsAddress: string, { method, path, headers, body }: ReceivedRequest) => {
+const passOn = async (modelsAddress: string, { method, path, headers, body }: ServiceRequest) => {
   const passedOn = Object.entries(headers).filter(([name]) => PASSED_ON.test(name))
   const reply = await fetch(modelsAddress + path, {
     method,

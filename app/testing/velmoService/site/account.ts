@@ -1,13 +1,13 @@
 import { confirmEmail } from '../accounts'
-import type { Stores } from '../stores'
+import type { ServiceStores } from '../serviceStores'
 import { actionButton, field, form, redirect, submit } from './forms'
 import { html } from './html'
 import type { View } from './page'
 import type { SiteRoutes, Visit, Visitor } from './routes'
 
-type Dependencies = Pick<Stores, 'accounts' | 'deleteAccount'>
+type Dependencies = Pick<ServiceStores, 'accounts' | 'deleteAccount'>
 
-export const accountRoutes = ({ accounts, deleteAccount }: Dependencies): SiteRoutes => {
+export const accountPages = ({ accounts, deleteAccount }: Dependencies): SiteRoutes => {
   const accountView = ({ account, query }: Visit & Visitor): View => ({
     title: 'Account',
     body: html`

@@ -1,4 +1,4 @@
-import { type Answer, isRefusal } from '../http'
+import { type Answer, wasRefused } from '../http'
 import { type Html, html } from './html'
 import type { View } from './page'
 
@@ -32,7 +32,7 @@ export const submit = (act: () => Answer, showForm: () => View): View | Answer =
   try {
     return act()
   } catch (error) {
-    if (!isRefusal(error)) throw error
+    if (!wasRefused(error)) throw error
     const { title, body } = showForm()
     const alert = html`<p role="alert">${sentenceFor(error.message)}</p>`
     return { title, body: html`${alert}${body}`, status: error.status }

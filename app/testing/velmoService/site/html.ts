@@ -1,3 +1,5 @@
+import { escapeHtml } from '../../../shared/escapeHtml'
+
 /** Markup, as opposed to a text, which may hold anything. */
 export type Html = { markup: string }
 type Part = Html | Html[] | string | false | null | undefined
@@ -9,5 +11,5 @@ export const html = (markup: TemplateStringsArray, ...parts: Part[]): Html => ({
 const write = (part: Part): string => {
   if (Array.isArray(part)) return part.map(write).join('')
   if (typeof part === 'object' && part) return part.markup
-  return String(part || '').replace(/[&<>"']/g, (sign) => `&#${sign.charCodeAt(0)};`)
+  return escapeHtml(part || '')
 }

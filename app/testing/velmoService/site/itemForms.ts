@@ -1,3 +1,4 @@
+import { isEnabled } from '../../../shared/definitions'
 import type { Json } from '../../modelService/request'
 import { operationsIn, summarizeOperation } from '../operations'
 import { field } from './forms'
@@ -37,9 +38,8 @@ const connectionFields = (kind: string, address: string, fields: Json) => {
 
 const choice = (operation: Json): Html => {
   const { id, summary, effect } = summarizeOperation(operation)
-  const isTicked = operation['x-velmo-enabled'] === true
   return html`<label class="tick">
-<input type="checkbox" name="allow ${id}"${isTicked && html` checked`}> ${summary || id}
+<input type="checkbox" name="allow ${id}"${isEnabled(operation) && html` checked`}> ${summary || id}
 <select name="effect ${id}" aria-label="What ${summary || id} does">
 <option value="read">Only reads</option>
 <option value="write"${effect === 'write' && html` selected`}>Changes things</option>

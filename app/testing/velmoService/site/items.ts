@@ -2,7 +2,7 @@ import type { Json } from '../../modelService/request'
 import { refuse } from '../http'
 import { type Item, nameOf } from '../items'
 import { withChoices } from '../operations'
-import type { Stores } from '../stores'
+import type { ServiceStores } from '../serviceStores'
 import { actionButton, form, redirect, submit } from './forms'
 import { html } from './html'
 import { ITEM_FORMS, readChoices } from './itemForms'
@@ -10,10 +10,10 @@ import type { View } from './page'
 import { projectPath } from './projectView'
 import type { SiteRoutes, Visit, Visitor } from './routes'
 
-type Dependencies = Pick<Stores, 'projects' | 'items'>
+type Dependencies = Pick<ServiceStores, 'projects' | 'items'>
 
 /** The forms of tasks, APIs and MCP servers, and of a new task. */
-export const itemRoutes = ({ projects, items }: Dependencies): SiteRoutes => {
+export const itemPages = ({ projects, items }: Dependencies): SiteRoutes => {
   const routesOf = (folder: keyof typeof ITEM_FORMS): SiteRoutes => {
     const { kind, fields: fieldsOf } = ITEM_FORMS[folder]
 

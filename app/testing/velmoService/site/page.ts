@@ -1,11 +1,11 @@
-import { type Answer, type ReceivedRequest, readCookie } from '../http'
+import { type Answer, readCookie, type ServiceRequest } from '../http'
 import { type Html, html } from './html'
 import { STYLES } from './look'
 
 /** What a page shows. */
 export type View = { title: string; body: Html; status?: number }
 
-export const writePage = ({ title, body, status }: View, request: ReceivedRequest): Answer => {
+export const writePage = ({ title, body, status }: View, request: ServiceRequest): Answer => {
   const theme = themeOf(request)
   const page = html`<!doctype html>
 <html lang="en" style="color-scheme: ${theme}">
@@ -28,7 +28,7 @@ requestAnimationFrame(() => { document.title = document.querySelector('h1').text
 </script>`
 
 /** The program names the theme for the first page of a window. A cookie keeps it for the pages that follow. */
-const themeOf = (request: ReceivedRequest) => {
+const themeOf = (request: ServiceRequest) => {
   const { embed, desktop, theme } = request.query
   const named = embed || desktop ? theme : readCookie(request, 'velmo_theme')
   return named === 'dark' ? 'dark' : 'light'

@@ -1,6 +1,6 @@
 import type { Account } from '../accounts'
 import { type Item, type ItemKind, type Items, nameOf } from '../items'
-import { canEdit, type Project } from '../projects'
+import { mayEdit, type Project } from '../projects'
 import { actionButton, field, form } from './forms'
 import { type Html, html } from './html'
 import type { View } from './page'
@@ -24,7 +24,7 @@ type Shown = { project: Project; account: Account; items: Items; name?: string }
 /** A project with all that is in it. */
 export const projectView = ({ project, account, items, name }: Shown): View => {
   const path = projectPath(project)
-  const isEditable = canEdit(project, account)
+  const isEditable = mayEdit(project, account)
   const isBlocked = project.blockedBy.includes(account.email)
 
   const row = (item: Item, folder?: string) => {

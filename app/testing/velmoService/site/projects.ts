@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { check } from '../check'
 import { accessTo } from '../projects'
-import type { Stores } from '../stores'
+import type { ServiceStores } from '../serviceStores'
 import { form, redirect, submit } from './forms'
 import { html } from './html'
 import type { View } from './page'
@@ -14,10 +14,10 @@ const ShareSchema = z.object({
   role: z.enum(['VIEW', 'EDIT']),
 })
 
-export const projectRoutes = ({
+export const projectPages = ({
   projects,
   items,
-}: Pick<Stores, 'projects' | 'items'>): SiteRoutes => {
+}: Pick<ServiceStores, 'projects' | 'items'>): SiteRoutes => {
   const newView = ({ fields }: Visit): View => ({
     title: 'New project',
     body: form('Create', [projectNameField(fields.project_name)]),

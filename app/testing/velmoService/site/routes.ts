@@ -1,9 +1,9 @@
 import type { Account } from '../accounts'
-import type { Answer, ReceivedRequest } from '../http'
+import type { Answer, ServiceRequest } from '../http'
 import type { Routes } from '../routes'
 import type { View } from './page'
 
-export type Visit = Pick<ReceivedRequest, 'query'> & {
+export type Visit = Pick<ServiceRequest, 'query'> & {
   /** What stands in the path for each "*" of the route. */
   ids: string[]
   /** What the form says. */

@@ -1,6 +1,6 @@
 import type { Account } from '../accounts'
 import { type Answer, refuse } from '../http'
-import type { Stores } from '../stores'
+import type { ServiceStores } from '../serviceStores'
 import { field, form, MIN_PASSWORD_CHARS, redirect, submit } from './forms'
 import { html } from './html'
 import type { View } from './page'
@@ -9,7 +9,7 @@ import type { OpenRoutes, Visit } from './routes'
 const SESSION_SECONDS = 14 * 24 * 3600
 const CODE_SECONDS = 300
 
-export const signInRoutes = ({ accounts, signUp }: Pick<Stores, 'accounts' | 'signUp'>) => {
+export const signInPages = ({ accounts, signUp }: Pick<ServiceStores, 'accounts' | 'signUp'>) => {
   /** A program that sees the page where this leads finds its code in the cookies of the window. */
   const enter = (account: Account, { query }: Visit): Answer => {
     const session = `velmo_session=${accounts.sessions.issue(account)}`

@@ -1,32 +1,32 @@
-import { type Answer, isRefusal, type ReceivedRequest, readCookie, refuse } from '../http'
+import { type Answer, readCookie, refuse, type ServiceRequest, wasRefused } from '../http'
 import { findRoute } from '../routes'
-import type { Stores } from '../stores'
-import { accountRoutes } from './account'
+import type { ServiceStores } from '../serviceStores'
+import { accountPages } from './account'
 import { createCredits } from './credits'
 import { redirect, sentenceFor } from './forms'
 import { html } from './html'
-import { itemRoutes } from './items'
+import { itemPages } from './items'
 import { type View, writePage } from './page'
-import { projectRoutes } from './projects'
+import { projectPages } from './projects'
 import type { SiteRoutes, Visit } from './routes'
-import { runRoutes } from './runs'
-import { signInRoutes } from './signIn'
+import { runPages } from './runs'
+import { signInPages } from './signIn'
 
-type Dependencies = { stores: Stores; address: string; checkoutAddress: string }
+type Dependencies = { stores: ServiceStores; address: string; checkoutAddress: string }
 
 /** The service's web pages, and the checkout that they send a buyer of credits to. */
 export const createSite = ({ stores, address, checkoutAddress }: Dependencies) => {
   const credits = createCredits({ address, checkoutAddress })
-  const openRoutes = signInRoutes(stores)
+  const openRoutes = signInPages(stores)
   const siteRoutes: SiteRoutes = {
-    ...accountRoutes(stores),
+    ...accountPages(stores),
     ...credits.routes,
-    ...runRoutes(stores),
-    ...itemRoutes(stores),
-    ...projectRoutes(stores),
+    ...runPages(stores),
+    ...itemPages(stores),
+    ...projectPages(stores),
   }
 
-  const answerVisitor = (request: ReceivedRequest) => {
+  const answerVisitor = (request: ServiceRequest) => {
     const open = findRoute(openRoutes, request)
     if (open) return open.handler(visitOf(request, open.ids))
     const session = readCookie(request, 'velmo_session') ?? ''
@@ -36,7 +36,7 @@ export const createSite = ({ stores, address, checkoutAddress }: Dependencies) =
     const shown = handler({ ...visitOf(request, ids), account, session })
     return 'title' in shown ? { ...shown, body: html`${NAVIGATION}${shown.body}` } : shown
   }
-  const answerBuyer = (request: ReceivedRequest) => {
+  const answerBuyer = (request: ServiceRequest) => {
     const { checkoutRoutes } = credits
     const { handler, ids } = findRoute(checkoutRoutes, request) ?? refuse(404, 'page_not_found')
     return handler(visitOf(request, ids))
@@ -44,7 +44,7 @@ export const createSite = ({ stores, address, checkoutAddress }: Dependencies) =
   return { answerVisitor: asPages(answerVisitor), answerBuyer: asPages(answerBuyer) }
 }
 
-const visitOf = ({ query, body }: ReceivedRequest, ids: string[]): Visit => ({
+const visitOf = ({ query, body }: ServiceRequest, ids: string[]): Visit => ({
   query,
   ids,
   fields: body as Visit['fields'],
@@ -58,13 +58,13 @@ const NAVIGATION = html`<nav>
 </nav>`
 
 const asPages =
-  (answer: (request: ReceivedRequest) => View | Answer) =>
-  (request: ReceivedRequest): Answer => {
+  (answer: (request: ServiceRequest) => View | Answer) =>
+  (request: ServiceRequest): Answer => {
     const write = (shown: View | Answer) => ('title' in shown ? writePage(shown, request) : shown)
     try {
       return write(answer(request))
     } catch (error) {
-      if (!isRefusal(error)) throw error
+      if (!wasRefused(error)) throw error
       const { message, status } = error
       return write({ title: 'Not here', body: html`<p>${sentenceFor(message)}</p>`, status })
     }
