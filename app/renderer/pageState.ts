@@ -126,6 +126,10 @@ const accountSignals = () => {
     }),
     /** Signed in to the VelmoLink service, which is also the provider in use. */
     isSignedIn,
+    /** The user of a new account has yet to show that its e-mail address is theirs. */
+    isUnconfirmed: computed(
+      () => isSignedIn.value && account.value.signedIn && !account.value.emailVerified,
+    ),
     /** Why the balance could not be read. */
     refreshError: signal(''),
     /** The agent has met an empty balance, and no credits have been seen since. */

@@ -7,6 +7,9 @@ export const effectOf = (definition: Definition): 'read' | 'write' =>
 /** Whether the user lets the agent use it. */
 export const isEnabled = (definition: Definition) => definition['x-velmo-enabled'] === true
 
+/** Whether a connection with this `auth` is sent a key that the user gives. With "oauth" they sign in instead. */
+export const takesKey = (auth: string) => ['bearer', 'header', 'query', 'body'].includes(auth)
+
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
 /** A summary as lists show it: without a full stop. */

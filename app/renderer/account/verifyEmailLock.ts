@@ -5,12 +5,12 @@ import type { PageState } from '../pageState'
 import type { AccountActs } from './accountActs'
 
 type Dependencies = {
-  state: Pick<PageState, 'account' | 'isSignedIn'>
+  state: Pick<PageState, 'account' | 'isUnconfirmed'>
   accountActs: Pick<AccountActs, 'verifyEmail' | 'sendNewCode' | 'signOut'>
   cover: Cover
 }
 
-/** Covers the window until the user of a new account has shown, with a code, that the e-mail address is theirs. */
+/** Covers the window until the user of a new account has confirmed it with the code from an e-mail. */
 export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencies) => {
   const { verifyEmailOverlay, verifyEmailAddress, verifyEmailHint } = findElements({
     verifyEmailOverlay: HTMLDialogElement,
@@ -30,10 +30,7 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     verifyEmailHint.textContent = text
   }
 
-  cover(verifyEmailOverlay, () => {
-    const { value: account } = state.account
-    return state.isSignedIn.value && account.signedIn && !account.emailVerified
-  })
+  cover(verifyEmailOverlay, () => state.isUnconfirmed.value)
   effect(() => {
     verifyEmailAddress.textContent = state.account.value.email
   })

@@ -3,6 +3,7 @@ import type { ConversationEntry } from '../../shared/records/conversation'
 import { writtenIn } from '../elements'
 import { timeText } from '../look/dates'
 import { iconButton } from '../look/iconButton'
+import { chatTitle } from './chatTitle'
 
 type Look = {
   chat: ConversationEntry
@@ -27,7 +28,7 @@ const CONV_TITLE_MAX = 60
 
 export const chatRow = (look: Look, { open, startRename, endRename, askToDelete }: Acts) => {
   const { chat, project, isCurrent, isRenaming, isLocked, canBeDeleted } = look
-  const title = chat.title || 'Untitled'
+  const title = chatTitle(chat)
   // The open chat leads nowhere, so that whoever has no mouse can still scroll the list.
   const isClosed = isLocked && !isCurrent
 

@@ -1,3 +1,4 @@
+import { joinGiven } from '../../shared/joinGiven'
 import type { Draft, PageState } from '../pageState'
 
 type Drafts = Pick<PageState, 'drafts'>
@@ -11,8 +12,7 @@ export const setDraft = ({ drafts }: Drafts, conversationId = '', draft: Draft =
 /** Puts words that have reached nobody into the field again, before what the user has written meanwhile. */
 export const putBack = (state: Drafts, conversationId: string | undefined, text: string) => {
   const written = state.drafts.value[conversationId ?? '']?.text
-  const lines = [text, written].filter(Boolean)
-  setDraft(state, conversationId, { text: lines.join('\n') })
+  setDraft(state, conversationId, { text: joinGiven([text, written]) })
 }
 
 /** Puts a goal that came to nothing into the field again, unless the user has written something else meanwhile. */
@@ -32,5 +32,5 @@ export const takeFirstWords = (state: Drafts, conversationId: string | undefined
   if (!first || !conversationId) return
   setDraft(state, '')
   const held = state.drafts.value[conversationId]?.text
-  setDraft(state, conversationId, { text: [held, first.text].filter(Boolean).join('\n') })
+  setDraft(state, conversationId, { text: joinGiven([held, first.text]) })
 }

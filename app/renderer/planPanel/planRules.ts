@@ -24,6 +24,10 @@ export const planStatusInfo = ({ status, cua }: Plan) => {
     : { label: status, tone: TONES[status], isRunning: status === 'running' }
 }
 
+/** What a step is called on the card of its plan, and later in the panel. */
+export const stepName = ({ title }: Pick<PlanStep, 'title'>, at: number) =>
+  `${at + 1}. ${title || '(step)'}`
+
 export const replanLabel = ({ replans }: Pick<Plan, 'replans'>) =>
   replans > 0 ? `re-planned ×${replans}` : null
 

@@ -1,3 +1,4 @@
+import { joinGiven } from '../../shared/joinGiven'
 import { lookUp } from '../../shared/lookUp'
 import type { ProjectCard, ProjectsView } from '../../shared/records/projects'
 import { SITE_NAME } from '../../shared/releaseChannels'
@@ -10,7 +11,7 @@ const PLATFORM_LABEL = { mac: 'Mac', windows: 'Windows' }
 const WHOSE = { own: 'Yours', shared: 'Shared with you' }
 
 type Parts = (string | false | null)[]
-const join = (parts: Parts) => parts.filter(Boolean).join(' · ')
+const join = (parts: Parts) => joinGiven(parts, ' · ')
 const roleLabel = ({ role }: ProjectCard) => lookUp(ROLE_LABEL, role) ?? role
 
 /** What is in a project, but not here: the service reviews it still, or has turned it down. */
@@ -60,7 +61,7 @@ export const pageKicker = (project: ProjectCard, isCurrent: boolean) => {
 /** The line under that title. */
 export const pageMeta = (project: ProjectCard) => {
   if (project.access === 'own') return ownMeta(project)
-  const held = heldParts(project).filter(Boolean).join(', ')
+  const held = joinGiven(heldParts(project), ', ')
   return join([sharedMeta(project), held && `${held} on ${SITE_NAME}`])
 }
 

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { withoutEndSlashes } from '../address'
 import { PROVIDER_ADDRESSES } from '../providerAddresses'
 
 const text = z.string()
@@ -25,7 +26,7 @@ export const NonSecretSettingsSchema = z.object({
   anthropicBaseUrl: text.trim().catch(PROVIDER_ADDRESSES.anthropicBaseUrl),
   metaBaseUrl: text.trim().catch(PROVIDER_ADDRESSES.metaBaseUrl),
   /** Empty stands for the site that the build belongs to. */
-  velmoBaseUrl: filledText.transform((address) => address.replace(/\/+$/, '')).catch(''),
+  velmoBaseUrl: filledText.transform(withoutEndSlashes).catch(''),
   velmoAccountEmail: text.catch(''),
 })
 export type NonSecretSettings = z.infer<typeof NonSecretSettingsSchema>

@@ -1,11 +1,10 @@
+import { takesKey } from '../../../shared/definitions'
 import type { ConnectionBase } from './connection'
 
 export type Auth = Pick<ConnectionBase, 'auth' | 'authParam'>
 
-const WITH_KEY = ['bearer', 'header', 'query', 'body', 'oauth']
-
 /** Whether the user has to give a key first, or to sign in. */
-export const needsKey = ({ auth }: Pick<Auth, 'auth'>) => WITH_KEY.includes(auth)
+export const needsKey = ({ auth }: Pick<Auth, 'auth'>) => auth === 'oauth' || takesKey(auth)
 
 /** The headers by which an MCP server knows the user. */
 export const authHeaders = ({ auth, authParam }: Auth, key: string): Record<string, string> => {

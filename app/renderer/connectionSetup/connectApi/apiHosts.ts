@@ -1,12 +1,10 @@
 import { hostOf } from '../../../shared/address'
-import type { ApiDraft } from '../../../shared/records/connectorDraft'
+import { takesKey } from '../../../shared/definitions'
 import { type ApiCard, type ApiOperation, apiCardOps } from './apiCard'
 
-export const takesKey = ({ api_auth }: Pick<ApiDraft, 'api_auth'>) =>
-  ['bearer', 'header', 'query', 'body'].includes(api_auth)
-
 /** The key that the user has typed. Null where the API takes none, as a new draft may have found out. */
-export const typedApiKey = ({ draft, key }: ApiCard) => (takesKey(draft) && key.trim()) || null
+export const typedApiKey = ({ draft, key }: ApiCard) =>
+  (takesKey(draft.api_auth) && key.trim()) || null
 
 const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
   const own = ops.map((op) => (op.enabled && op.baseUrl) || '')
@@ -29,8 +27,8 @@ export const apiCardHosts = (card: ApiCard) => hostsOf(calledAddresses(card))
  */
 export const lacksKey = (card: ApiCard) => {
   const { draft, target, existing } = card
-  if (!takesKey(draft) || typedApiKey(card) || target !== 'personal') return false
-  if (!existing || !takesKey(existing.def)) return true
+  if (!takesKey(draft.api_auth) || typedApiKey(card) || target !== 'personal') return false
+  if (!existing || !takesKey(existing.def.api_auth)) return true
   const { api_base_url, api_spec } = existing.def
   const known = hostsOf(addressesOf(api_base_url, apiCardOps(api_spec)))
   return apiCardHosts(card).some((host) => !known.includes(host))

@@ -1,9 +1,8 @@
+import { takesKey } from '../../../shared/definitions'
 import type { ConnectionRow, Trial } from '../../../shared/records/connections'
 import type { RefetchedTools } from '../../../shared/records/toolList'
 import { trialText } from '../../connectionSetup/connectionWords'
 import { counted } from '../../look/counted'
-
-const KEY_KINDS = ['bearer', 'header', 'query', 'body']
 
 /** Whether this user can use a connection now, and with what. */
 export const connectionAccess = ({ auth, hasKey }: Pick<ConnectionRow, 'auth' | 'hasKey'>) => {
@@ -12,7 +11,7 @@ export const connectionAccess = ({ auth, hasKey }: Pick<ConnectionRow, 'auth' | 
       ? ({ by: 'signIn', tone: 'success', text: 'signed in' } as const)
       : ({ by: 'signIn', tone: 'warning', text: 'sign in needed' } as const)
   }
-  if (!KEY_KINDS.includes(auth)) return { by: null, tone: 'dim', text: 'no key needed' } as const
+  if (!takesKey(auth)) return { by: null, tone: 'dim', text: 'no key needed' } as const
   return hasKey
     ? ({ by: 'key', tone: 'success', text: 'key saved' } as const)
     : ({ by: 'key', tone: 'warning', text: 'needs your key' } as const)
