@@ -21,12 +21,12 @@ const events = Object.values<string>(Events)
 
 test('every request is answered, however long another one takes', async () => {
   let finish = () => {}
+  const longTask = new Promise<void>((resolve) => {
+    finish = resolve
+  })
   for (const channel of requests) {
     platform.ipcMain.handle(channel, async (_event, argument) => {
-      if (channel === IPC.Agent.Step)
-        await new Promise<void>((resolve) => {
-          finish = resolve
-        })
+      if (channel === IPC.Agent.Step) await longTask
       return { channel, argument }
     })
   }
@@ -104,8 +104,8 @@ test('a frame gets no bridge, and is not heard when it finds the way to the main
   const tellFrom = (frame: Frame) =>
     frame.evaluate(() => {
       const who = self === top ? 'page' : 'frame'
-      if (typeof toMain === 'function')
-        toMain(JSON.stringify({ id: 1, channel: 'who', argument: who }))
+      const request = JSON.stringify({ id: 1, channel: 'who', argument: who })
+      if (typeof toMain === 'function') toMain(request)
       return typeof desktopAgent
     })
   const bridges: string[] = []

@@ -72,8 +72,6 @@ type OfConnection = { ref: string }
 
 type OfEntry = { id: string }
 type Removal = { removed: boolean }
-/** How many entries other accounts have on this computer. */
-type Hidden = { hidden: number }
 
 /** What the user thinks of a run. */
 export type FeedbackRequest = OfChat & {
@@ -110,7 +108,8 @@ export const IPC = {
     >('conversations:appendMessage'),
   },
   Memory: {
-    List: request<void, { facts: UserFact[] } & Hidden>('memory:list'),
+    /** `hidden` counts the facts that other accounts have on this computer. */
+    List: request<void, { facts: UserFact[]; hidden: number }>('memory:list'),
     Add: request<{ text: string }, UserFact | { error: string }>('memory:add'),
     Remove: request<OfEntry, Removal>('memory:remove'),
     /** Keeps the facts with these ids of those that a run has noted, and drops the others. */
@@ -141,7 +140,7 @@ export const IPC = {
     FetchTools: request<ToolListRequest, ToolList>('connectors:fetchTools'),
     Save: request<ConnectionToSave, SavedConnection | ServiceFailure>('connectors:save'),
     SaveKey: request<OfConnection & { key: string }, Outcome>('connectors:saveKey'),
-    Remove: request<{ id: string }, { removed: boolean }>('connectors:remove'),
+    Remove: request<OfEntry, Removal>('connectors:remove'),
     Revoke: request<{ hash: string }, { revoked: boolean }>('connectors:revoke'),
     Try: request<OfConnection, Trial>('connectors:try'),
     SignIn: request<SignInRequest, SignInAnswer>('connectors:signIn'),

@@ -48,15 +48,16 @@ test.each([
   expect(await findBarriers(page)).toEqual([])
   await use('textbox', '6-digit code')
   const account = service.accounts.find(email)
+  if (!account) throw new Error('The service has no such account')
   await page.getByRole('textbox', { name: '6-digit code' }).selectText()
-  await type(String(account?.confirmationCode), 'Return')
+  await type(account.confirmationCode, 'Return')
   await dialog('Check your email').waitFor({ state: 'hidden' })
 
   await use('button', email)
   expect(await balance.textContent()).toBe('$5.00')
   await type('Escape')
 
-  Object.assign(account ?? {}, { balanceUsd: 0 })
+  account.balanceUsd = 0
   await use('textbox', 'Message')
   await type('Book a train', 'Return')
   const { answer } = await nextStep()
@@ -67,7 +68,7 @@ test.each([
   await actUntil(
     'the credits are paid',
     () => type('Return'),
-    () => account?.balanceUsd,
+    () => account.balanceUsd,
   )
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await type('Escape')

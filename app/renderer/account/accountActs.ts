@@ -30,7 +30,7 @@ export const createAccountActs = ({ state, invoke }: Dependencies) => {
     },
     verifyEmail: (code: string) => errorOf(invoke(IPC.Auth.VerifyEmail, { code })),
     sendNewCode: () => errorOf(invoke(IPC.Auth.ResendVerification)),
-    /** Has the service asked for the balance. */
+    /** The main process asks the service for the balance, and tells the page of it. */
     refreshVelmoAccount: async () => {
       const answer = await invoke(IPC.Auth.Refresh).catch(() => ({ ok: true }))
       state.refreshError.value = 'error' in answer ? answer.error : ''

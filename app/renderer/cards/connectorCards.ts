@@ -78,7 +78,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
       description: "Finish signing in in your browser. Velmo carries on when you're done.",
       options: [{ value: 'cancel', label: 'Cancel', isEscape: true }],
     })
-    const { value: waitingCard } = state.card
+    const waitingCard = state.card.value
     void signedIn.then(() => waitingCard?.answer('cancel'))
     await cancelled
     await invoke(IPC.Connectors.CancelSignIn).catch(() => {})

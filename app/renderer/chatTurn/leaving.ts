@@ -33,7 +33,7 @@ export const unlessGivenUp = async <Answer>(
 
 /** Ends whatever waits, a card as Escape does. Answers whether there was something. */
 export const stopWaiting = (state: Waiting) => {
-  const { value: giveUp } = state.giveUp
+  const giveUp = state.giveUp.value
   giveUp?.()
   return dismissDecision(state) || giveUp !== null
 }

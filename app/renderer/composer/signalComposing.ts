@@ -28,7 +28,7 @@ export const createSignalComposing = ({ state, isFillingIn, invoke }: Dependenci
   return signalComposing
 }
 
-/** Does so for all fields of the window. */
+/** Keeps a run waiting while the user writes in any field of the window. */
 export const holdRunsWhileWriting = ({ state, invoke }: Omit<Dependencies, 'isFillingIn'>) => {
   const signalComposing = createSignalComposing({ state, isFillingIn, invoke })
   for (const event of ['input', 'focusout']) {

@@ -23,7 +23,7 @@ export const yesOrNotNow = (yes: string): Option<boolean>[] => [
   { value: false, label: 'Not now', isEscape: true },
 ]
 
-/** Has Velmo say something in the chat. What it tells of has happened, also where that cannot be written down. */
+/** Writes something into the chat in Velmo's name. What it tells of has happened, also where the chat cannot be saved. */
 export const say = async (conversationId: string, text: string, invoke: DesktopAgent['invoke']) => {
   const message = { conversationId, role: 'assistant', text } as const
   await invoke(IPC.Conversations.AppendMessage, message).catch(() => {})

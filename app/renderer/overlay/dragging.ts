@@ -3,7 +3,7 @@ import { type DesktopAgent, IPC } from '../../shared/ipc'
 type Dependencies = { titleBar: HTMLElement; invoke: DesktopAgent['invoke'] }
 type Start = { x: number; y: number; pointerId: number }
 
-/** Has the main process move the window: the system's own way does not work for one that is never in use. */
+/** The main process moves the window: the system's own way does not work for one that is never in use. */
 export const createDragging = ({ titleBar, invoke }: Dependencies) => {
   let start: Start | null = null
 

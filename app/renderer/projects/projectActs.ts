@@ -17,7 +17,7 @@ export const createProjectActs = ({ state, invoke }: Dependencies) => {
     owner: () => state.identity.value,
     read: () => invoke(IPC.Projects.List),
   })
-  /** Has the main process sync the projects. What has changed comes as an event. */
+  /** Asks the main process to sync the projects. What has changed comes as an event. */
   const refreshProjectsInBackground = () => {
     if (state.isSignedIn.value) invoke(IPC.Projects.Refresh).catch(() => {})
   }

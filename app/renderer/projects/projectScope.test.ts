@@ -97,16 +97,19 @@ test.each([
   {
     current: '',
     library: ['own 1', 'own 2', 'own 3'],
-    fallback: 'own 2',
+    usualTarget: 'own 2',
     offered: ['own 2', 'own 1', 'own 3', 'default'],
   },
   {
     current: 'public',
     library: ['own 1', 'own 2', 'blocked own', 'public'],
-    fallback: 'own 2',
+    usualTarget: 'own 2',
     offered: ['public', 'own 2', 'own 1', 'blocked own', 'default'],
   },
-])('with "$current" a schedule can be for $offered', ({ current, library, fallback, offered }) => {
-  const projects = view(current, ...library, 'default', 'empty default')
-  expect(labelsOf(scheduleProjectOptions(projects, fallback))).toEqual(offered)
-})
+])(
+  'with "$current" a schedule can be for $offered',
+  ({ current, library, usualTarget, offered }) => {
+    const projects = view(current, ...library, 'default', 'empty default')
+    expect(labelsOf(scheduleProjectOptions(projects, usualTarget))).toEqual(offered)
+  },
+)

@@ -80,12 +80,12 @@ export const currentProjectOptions = (projects: ProjectsView, switching: Change 
 /** The projects that have a task to schedule, or that a new one can be written into. */
 export const scheduleProjectOptions = (
   { current, library, defaults }: ProjectsView,
-  fallbackId: string | null = null,
+  usualTargetId: string | null = null,
 ) => {
   const own = library.filter(({ access }) => access === 'own')
   const choices = [
     ...(current ? [current] : []),
-    ...own.filter(({ id }) => id === fallbackId),
+    ...own.filter(({ id }) => id === usualTargetId),
     ...own,
     ...library.filter(isOpen).filter(hasTasks),
     ...defaults.filter(hasTasks),

@@ -77,7 +77,7 @@ export const createTaskRows = ({ state, taskActs, owner }: Dependencies) => {
 
   return (project: ProjectCard) => {
     const { tasks } = project
-    const { value: shown } = shownParts
+    const shown = shownParts.value
     const partCount = Math.ceil(tasks.length / PART_ROWS)
     const count = Math.min(shown.value, partCount)
     if (count < partCount) requestIdleCallback(() => (shown.value = count + MORE_PARTS))

@@ -23,7 +23,7 @@ export const setPageError = (
 
 /** Says on the page that covers the chat why something has not worked. Answers whether there is such a page. */
 export const tellOnPage = (state: Pick<PageState, 'railView' | 'pageErrors'>, text: string) => {
-  const { value: view } = state.railView
+  const view = state.railView.value
   if (view !== 'chats') setPageError(state, view, text)
   return view !== 'chats'
 }

@@ -48,7 +48,7 @@ export const createSchedulePage = ({
   const openDialog = (row?: ScheduleRow) => dialog.openScheduleDialog(row).catch(console.error)
   const setError = (text: string) => setPageError(state, 'schedule', text)
 
-  /** Has a row ask, or ask no more. The button for it is gone then, so the row's last one gets the keyboard. */
+  /** Shows the question in a row, or takes it away. The pressed button is gone then, so the last one gets the keyboard. */
   const showQuestion = ({ currentTarget }: Event, id: string | null) => {
     const row = (currentTarget as Element).closest('.row')
     removingId.value = id

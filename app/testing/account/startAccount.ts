@@ -18,7 +18,7 @@ import { createSiteBrowser } from './siteBrowser'
 
 type Options = {
   canEncrypt?: boolean
-  /** Has real windows. Without it the windows do what the test says. */
+  /** A platform with real windows. Without it the windows do what the test says. */
   platform?: Pick<Platform, 'BrowserWindow' | 'session'>
   mainWindow?: BrowserWindow
 }

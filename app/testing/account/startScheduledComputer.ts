@@ -165,8 +165,8 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
     restart: async (afterMs: number) => {
       scheduler.stop()
       clock.sleep(afterMs)
-      Object.assign(agent, { isBusy: false })
-      Object.assign(page, { isBusy: false })
+      agent.isBusy = false
+      page.isBusy = false
       await launch()
     },
     logsOf: (tag: string) => logged.filter(([line]) => line === tag).map(([, data]) => data),

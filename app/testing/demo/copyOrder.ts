@@ -2,7 +2,7 @@ import { nativeImage } from '../../main/platform/linux/nativeImage'
 import { findColour } from '../desktop/findColour'
 import { type Minds, markStep, outlineOf } from '../mind'
 import { clickAt } from '../modelService/computerActions'
-import { IN_EDITOR, ORDER_COLOURS } from './userDesk'
+import { IN_EDITOR, ORDER_COLOURS } from './userWindows'
 
 /** The steps are given by their titles, each with what tells that it is done. */
 const planOf = (goal: string, steps: Record<string, string>) =>

@@ -4,7 +4,7 @@ import { createMind } from '../mind'
 import { startModelService } from '../modelService/modelService'
 import { startAgentProgram } from '../program/startAgentProgram'
 import { copyOrder } from './copyOrder'
-import { IN_EDITOR, openUserDesk } from './userDesk'
+import { IN_EDITOR, openUserWindows } from './userWindows'
 
 const NOTE = `Order 1042
 Ring twice, please.
@@ -22,7 +22,7 @@ type Options = {
 /** A user has Velmo copy something from one program into another, and gets in between. */
 export const tellStory = async (desktop: VirtualDesktop, { note, show }: Options) => {
   const { ask, type, waitForWindow } = desktop
-  const desk = await openUserDesk(desktop, note)
+  const userWindows = await openUserWindows(desktop, note)
 
   const getInBetween = async () => {
     await show('working', 'The user agrees. Velmo works in the browser and in the editor.')
@@ -53,5 +53,5 @@ export const tellStory = async (desktop: VirtualDesktop, { note, show }: Options
   if (saved !== NOTE) throw new Error(`This is not what should be in the note:\n${saved}`)
   await agent.end()
   service.end()
-  await desk.end()
+  await userWindows.end()
 }

@@ -1,5 +1,4 @@
 /** What the conformance suite starts with the address of a server: uses all its tools, and signs in when refused. */
-
 import { createMcpClient } from '../../main/connections/mcp/mcpClient/mcpClient'
 import type { HeaderSource } from '../../main/connections/mcp/mcpClient/mcpRequests'
 import { discover } from '../../main/connections/mcp/signIn/discovery'

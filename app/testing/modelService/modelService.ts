@@ -36,7 +36,7 @@ type Words = {
 }
 /** An error, which is sent in the form of the provider that was asked. */
 type Refusal = { status: number; error: string; code?: string }
-/** Any other body. Text is sent as a web page, such as that of a hotel that wants a login first. */
+/** Any other body. Text is sent as a web page, such as the first page of a hotel's Wi-Fi. */
 type OtherBody = { status?: number; body: unknown }
 
 const ENDPOINTS: Record<string, (reply: Reply) => object> = {

@@ -8,7 +8,7 @@ import type { Sources } from './apiCard'
 
 export type Drafting = ReturnType<typeof createDrafting>
 
-/** Has the service read about an API and draft its definition, which takes up to some minutes. */
+/** The service reads about an API and drafts its definition, which takes up to some minutes. */
 export const createDrafting = ({ state, promptDecision, invoke }: SetupParts) => {
   /** With `previous`, the corrections are for that definition. */
   const draft = async ({ name, urls, notes, corrections }: Sources, previous: object | null) => {

@@ -20,8 +20,8 @@ export const createMcpActs = (
   }
   const choose = (tool: number, choices: Partial<Choices>) => {
     const { listed } = card.value
-    if (listed)
-      change({ listed: { ...listed, tools: changedOperations(listed.tools, tool, choices) } })
+    if (!listed) return
+    change({ listed: { ...listed, tools: changedOperations(listed.tools, tool, choices) } })
   }
 
   const connect = async () => {

@@ -24,9 +24,9 @@ export const findChoices = async ({
   const findTarget = (projectId: string | null) =>
     invoke(IPC.Projects.WriteTarget, { projectId }).catch(() => null)
   await projectActs.refreshProjects()
-  const fallback = await findTarget(null)
-  const { value: projects } = state.projects
-  const offered = projects ? scheduleProjectOptions(projects, fallback?.project_id) : []
+  const usualTarget = await findTarget(null)
+  const projects = state.projects.value
+  const offered = projects ? scheduleProjectOptions(projects, usualTarget?.project_id) : []
   const targets = await Promise.all(
     offered.map(async ({ id }) => [id, await findTarget(id)] as const),
   )

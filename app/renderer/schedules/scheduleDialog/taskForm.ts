@@ -65,7 +65,7 @@ export const createTaskForm = () => {
     showTasks([...tasksOfProject(), ...(unlisted ? [unlisted] : [])], row?.taskId)
   }
   const read = (): SavedTask | TypedTask => {
-    const { value: taskId } = scheduleTaskSelect
+    const taskId = scheduleTaskSelect.value
     if (taskId === unlisted?.id) return { taskId, label: unlisted.name }
     if (taskId !== SCHEDULE_CUSTOM_TASK) return { taskId }
     return {

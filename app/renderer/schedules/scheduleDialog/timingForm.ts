@@ -43,7 +43,7 @@ export const createTimingForm = ({ onChange }: { onChange: () => void }) => {
     showRows()
   }
   const read = (): SchedulePreset => {
-    const { value: day } = fields.scheduleDomSelect
+    const day = fields.scheduleDomSelect.value
     const hasEnd = fields.scheduleEndsSelect.value === 'on'
     return {
       repeat: fields.scheduleRepeatSelect.value as Timing['repeat'],

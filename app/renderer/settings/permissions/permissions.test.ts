@@ -88,7 +88,7 @@ test('whoever has never been asked is led to both permissions', async () => {
   ])
 })
 
-test('the line over the chat goes until something else is missing, and each turn looks again', async () => {
+test('the line over the chat goes until something else is missing, and each chat turn looks again', async () => {
   await desktop.type('Escape')
   await banner.waitFor()
   await page.getByRole('button', { name: 'Dismiss' }).click()

@@ -48,7 +48,7 @@ const detail = page.getByRole('textbox', { name: 'Details' })
 const { press, type } = desktop
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('half-written feedback stays while the chat is read again, and a new turn puts the cards away', async () => {
+test('half-written feedback stays while the chat is read again, and a new goal puts the cards away', async () => {
   await button('Not really').press('Enter')
   await button('Other').press('Enter')
   expect(await findBarriers(page)).toEqual([])

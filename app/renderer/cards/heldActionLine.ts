@@ -19,5 +19,5 @@ const LINES: Record<string, (action: HeldAction) => string> = {
 }
 
 /** Says in a line what an action does that waits for the user's approval. */
-export const describeAction = (action: HeldAction) =>
+export const heldActionLine = (action: HeldAction) =>
   lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action)
