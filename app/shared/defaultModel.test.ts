@@ -34,6 +34,6 @@ test.each([
   },
   { provider: 'velmolink', vision: null, chat: 'deep', model: 'deep' },
   { provider: 'meta', vision: '', chat: 'gpt-5', model: 'muse-spark-1.3' },
-])('on $provider "$vision" looks for targets as $model', ({ provider, vision, chat, model }) => {
+])('on $provider $vision looks for targets as $model', ({ provider, vision, chat, model }) => {
   expect(resolveVisionModelForProvider(provider, vision, chat)).toBe(model)
 })

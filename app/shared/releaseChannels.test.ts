@@ -16,6 +16,6 @@ test.each([
   { args: ['win'], parsed: null },
   { args: ['--dev', '--prod'], parsed: null },
   { args: ['--dev', '--dev'], parsed: null },
-])('the channel in $args', ({ args, parsed }) => {
+])('the flags in $args ask for $parsed', ({ args, parsed }) => {
   expect(parseChannelFlag(args)).toEqual(parsed)
 })

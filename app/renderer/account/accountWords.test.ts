@@ -6,7 +6,7 @@ test.each([
   { balanceUsd: 5, balance: '$5.00', percent: 25, note: '' },
   { balanceUsd: -0.5, balance: '$-0.50', percent: 0, note: '' },
   { balanceUsd: null, balance: '', percent: 0, note: 'Balance unavailable. No network.' },
-])('a balance of $balanceUsd', ({ balanceUsd, ...shown }) => {
+])('a balance of $balanceUsd is shown as $balance, with $note', ({ balanceUsd, ...shown }) => {
   const account = {
     signedIn: true,
     email: ' ann@velmo.test',

@@ -34,7 +34,7 @@ test.each([
   { pending: paused({ stoppedByUser: true }), card: 'stopped' },
   { pending: paused({ capContinue: { summary: '', continuations: 1 } }), card: 'capContinue' },
   { pending: paused({ safetyChecks: ['Phishing'] }), card: 'safety' },
-])('$card', ({ pending, card }) => {
+])('what an agent step ends on is asked on the card $card', ({ pending, card }) => {
   expect(approvalCardFor(pending)).toBe(card)
 })
 
@@ -43,7 +43,7 @@ test.each([
   { picked: true, typed: '', answer: { note: '' } },
   { picked: { choice: 'Lena' }, typed: '', answer: { note: 'Lena' } },
   { picked: { choice: 'Lena' }, typed: 'Both', answer: { note: 'Both' } },
-])('$picked with "$typed"', ({ picked, typed, answer }) => {
+])('the option $picked with $typed answers $answer', ({ picked, typed, answer }) => {
   expect(cardAnswer(picked, typed)).toEqual(answer)
 })
 
@@ -123,7 +123,7 @@ test.each([
   { card: 'plan', decline: { conversationId, declinePlan: true }, status: 'Plan denied.' },
   { card: 'planningStopped', decline: null, status: 'Stopped.' },
   { card: 'stopped', decline: { conversationId, declineAutomation: true }, status: 'Run ended.' },
-] as const)('declined, $card ends with "$status"', ({ card, decline, status }) => {
+] as const)('declined, $card ends with $status', ({ card, decline, status }) => {
   const context = { conversationId, pending: paused() }
   expect(approvalStep(card, null, context)).toEqual({ decline, status })
 })

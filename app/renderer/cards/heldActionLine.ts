@@ -1,10 +1,10 @@
 import { lookUp } from '../../shared/lookUp'
 import type { HeldAction } from '../../shared/records/agentStep'
 
-const press = ({ button }: HeldAction) =>
-  button === 'right' || button === 'middle'
-    ? `${button === 'right' ? 'Right' : 'Middle'}-click`
-    : 'Click'
+const press = ({ button }: HeldAction) => {
+  if (button === 'right') return 'Right-click'
+  return button === 'middle' ? 'Middle-click' : 'Click'
+}
 
 const LINES: Record<string, (action: HeldAction) => string> = {
   aimClick: (action) => `${press(action)} "${action.target}"`,

@@ -181,7 +181,7 @@ test.each<{ result: AgentStepResult; shows: string }>([
     result: { ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true },
     shows: 'Velmo stopped',
   },
-])('everybody can answer "$shows", however long its words are', async ({ result, shows }) => {
+])('everybody can answer $shows, however long its words are', async ({ result, shows }) => {
   const answer = await begin('Send it')
   answer(result)
   await card.getByText(shows).waitFor()

@@ -14,7 +14,7 @@ test.each([
   [connectorError({ error: 'forbidden', message: 'No.' }), "You can't add things to that project."],
   [connectorError({ error: 'constructor', message: 'No.' }), 'No.'],
   [connectorError({ error: '' }), 'Something went wrong.'],
-])('%s', (text, expected) => {
+])('the user reads "%s"', (text, expected) => {
   expect(text).toBe(expected)
 })
 

@@ -53,7 +53,7 @@ test.each<{ account: AuthState; isAutonomous: boolean; left: object }>([
     left: { noCredits: false, popup: '', answer: undefined },
   },
 ])(
-  'out of credits, $account and autonomous $isAutonomous',
+  'after an empty balance, $account leaves $left, autonomous: $isAutonomous',
   async ({ account, isAutonomous, left }) => {
     const { state, tell } = startPage()
     state.noCredits.value = true

@@ -80,7 +80,7 @@ test.each<State>([
   },
   { turn: 'stopping', steps: 3, shows: 'Stopping after the current action…', buttons: [] },
 ])(
-  'everyone can read "$shows", in a window of its height',
+  'everyone can read $shows, in a window of its height',
   async ({ turn, details, steps = 0, said = '', shows, buttons }) => {
     overlay.setTurnState(turn, details)
     overlay.say(said)

@@ -14,6 +14,6 @@ test.each([
   { eta: 4, elapsed: 4, line: 'Clicking Send  ·  4s' },
   { eta: 0, elapsed: 0, line: 'Clicking Send' },
   { eta: 0, elapsed: 2, line: 'Clicking Send  ·  2s' },
-])('after $elapsed s of $eta it says "$line"', ({ eta, elapsed, line }) => {
+])('after $elapsed s of $eta it says $line', ({ eta, elapsed, line }) => {
   expect(statusLine('Clicking Send', eta, elapsed)).toBe(line)
 })

@@ -14,7 +14,7 @@ test.each<{ plan: Pick<Partial<Plan>, 'cua' | 'status'>; label: string; isRunnin
     isRunning: true,
   },
   { plan: { status: 'blocked' }, label: 'blocked' },
-])('it says "$label", and a light shows: $isRunning', ({ plan, label, isRunning = false }) => {
+])('it says $label, and a light shows: $isRunning', ({ plan, label, isRunning = false }) => {
   const info = planStatusInfo(examplePlan({ status: 'running', ...plan }))
   expect(info).toMatchObject({ label, isRunning })
 })

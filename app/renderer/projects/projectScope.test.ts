@@ -56,7 +56,7 @@ test.each([
   { label: 'public', action: 'switch', isSynced: true },
   { label: 'blocked own', action: null, isSynced: false },
   { label: 'blocked default', action: null, isSynced: false },
-])('a task of "$label" is run by: $action', ({ label, action, isSynced }) => {
+])('a task of $label is run by: $action', ({ label, action, isSynced }) => {
   const projects = view('own', 'own', 'public', 'blocked own', 'default')
   projects.blocked = [project('blocked own'), project('blocked default')]
   const asked = project(label)
@@ -82,7 +82,7 @@ test.each([
   { current: '', of: ['empty connected shared'], offered: ['*', 'empty connected shared'] },
   { current: '', of: ['blocked own'], offered: undefined },
   { current: 'gone', of: [], offered: [''] },
-])('from "$current" one can change to $offered', ({ current, switching, of, offered }) => {
+])('from $current one can change to $offered', ({ current, switching, of, offered }) => {
   const options = currentProjectOptions(view(current, ...(of ?? library)), switching ?? null)
   expect(options?.map(({ value, selected }) => (selected ? `*${value}` : value))).toEqual(offered)
 })
@@ -106,10 +106,7 @@ test.each([
     usualTarget: 'own 2',
     offered: ['public', 'own 2', 'own 1', 'blocked own', 'default'],
   },
-])(
-  'with "$current" a schedule can be for $offered',
-  ({ current, library, usualTarget, offered }) => {
-    const projects = view(current, ...library, 'default', 'empty default')
-    expect(labelsOf(scheduleProjectOptions(projects, usualTarget))).toEqual(offered)
-  },
-)
+])('with $current a schedule can be for $offered', ({ current, library, usualTarget, offered }) => {
+  const projects = view(current, ...library, 'default', 'empty default')
+  expect(labelsOf(scheduleProjectOptions(projects, usualTarget))).toEqual(offered)
+})

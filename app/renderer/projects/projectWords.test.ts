@@ -40,7 +40,7 @@ test.each<{
     kicker: 'Default project · View only · Current project',
     pills: ['Default project', 'Mac', 'Current'],
   },
-])('$kicker: $tile', ({ changes, tile, meta = tile, kicker, pills }) => {
+])('a project that is $kicker has $tile', ({ changes, tile, meta = tile, kicker, pills }) => {
   const shown = exampleProjectCard(changes)
   expect(TILE_META[shown.access as 'own'](shown)).toBe(tile)
   expect(pageMeta(shown)).toBe(meta)

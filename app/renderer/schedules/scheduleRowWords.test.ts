@@ -13,7 +13,7 @@ test.each([
   { ms: 60 * MINUTE_MS, text: 'in 1h 0m' },
   { ms: 90 * MINUTE_MS + 1000, text: 'in 1h 31m' },
   { ms: 36 * 60 * MINUTE_MS, text: 'in 1d 12h' },
-])('$ms milliseconds ahead is "$text"', ({ ms, text }) => {
+])('$ms milliseconds ahead is $text', ({ ms, text }) => {
   expect(formatCountdown(ms)).toBe(text)
 })
 
@@ -64,7 +64,7 @@ test.each<{ changes: Partial<ScheduleRow>; pill?: string; meta: string | RegExp 
     pill: 'warning: due',
     meta: "dim: due - waiting for the task's review",
   },
-])('a schedule is "$pill", with "$meta"', ({ changes, pill, meta }) => {
+])('a schedule is $pill, with $meta', ({ changes, pill, meta }) => {
   const shown = exampleScheduleRow(changes)
   const text = (words: { tone: string; text: string } | null) =>
     words ? `${words.tone}: ${words.text}` : undefined

@@ -11,7 +11,7 @@ test.each([
   },
   { provider: 'anthropic', hasKey: true, shows: /^Anthropic .* keep it\. Leave blank/ },
   { provider: 'constructor', hasKey: false, shows: /^OpenAI / },
-])('the key of $provider, saved: $hasKey', ({ provider, hasKey, shows }) => {
+])('the field for the key of $provider says $shows', ({ provider, hasKey, shows }) => {
   const row = keyRow(provider, hasKey)
   if (!shows) return expect(row).toBe(null)
   expect(Object.values(row ?? {}).join(' ')).toMatch(shows)
@@ -20,6 +20,6 @@ test.each([
 test.each([
   [1, 'login', '1 login saved under a different sign-in is hidden.'],
   [2, 'fact', '2 facts saved under a different sign-in are hidden.'],
-])('%i %s of others', (count, what, note) => {
+])('with %i %s of others the note is "%s"', (count, what, note) => {
   expect(hiddenOwnerNote(count, what)).toBe(note)
 })

@@ -43,7 +43,7 @@ test.each<{ what: string; card: McpCard; auth: string; tools?: false; signsIn?: 
     auth: 'none',
     tools: false,
   },
-])('$what is saved with the auth "$auth"', ({ card, auth, tools = true, signsIn = false }) => {
+])('$what is saved with the auth $auth', ({ card, auth, tools = true, signsIn = false }) => {
   expect(authToSave(card)).toBe(auth)
   expect([listedTools(card) !== null, hasToSignIn(card)]).toEqual([tools, signsIn])
   if (card.auth === 'oauth') expect(typedServerKey(card)).toBe(null)

@@ -15,7 +15,7 @@ test.each([
 test.each<SchedulePreset & { end: string | null }>([
   { repeat: 'once', time: '08:30', date: '2027-01-02', endsAt: '2027-01-02', end: null },
   { repeat: 'weekly', time: '08:30', weekdays: [1, 5], endsAt: '2027-01-02', end: '2027-01-02' },
-])('"$repeat" shows its own times, and ends on $end', ({ end, ...preset }) => {
+])('$repeat shows its own times, and ends on $end', ({ end, ...preset }) => {
   const timing = timingOf(preset, new Date('2026-06-10T14:20'))
   expect(timing).toMatchObject({ ...preset, endsAt: end, dayOfMonth: 10 })
 })

@@ -9,7 +9,7 @@ test.each([
   { auth: 'body', hasKey: true, says: 'success: key saved' },
   { auth: 'query', hasKey: false, says: 'warning: needs your key' },
   { auth: 'velmo', hasKey: true, says: 'dim: no key needed' },
-])('with $auth and $hasKey a connection says "$says"', ({ says, ...connection }) => {
+])('with $auth and $hasKey a connection says $says', ({ says, ...connection }) => {
   const { tone, text } = connectionAccess(connection)
   expect(`${tone}: ${text}`).toBe(says)
 })
@@ -40,7 +40,7 @@ test.each<{ auth: string; trial: Trial; text: string }>([
   },
   { auth: 'none', trial: { ok: false, error: 'Nothing to try.' }, text: 'Nothing to try.' },
   { auth: 'none', trial: { ok: false }, text: "It didn't work." },
-])('a trial says "$text"', ({ auth, trial, text }) => {
+])('a trial says $text', ({ auth, trial, text }) => {
   expect(savedTrialText(trial, { auth })).toBe(text)
 })
 
@@ -51,6 +51,6 @@ test.each<{ answer: RefetchedTools; text: string | RegExp }>([
   },
   { answer: { ok: false, needsKey: true, error: '' }, text: 'Sign in first.' },
   { answer: { ok: false, error: 'no answer' }, text: "Couldn't fetch the tools: no answer" },
-])('fetching the tools says "$text"', ({ answer, text }) => {
+])('fetching the tools says $text', ({ answer, text }) => {
   expect(refetchText(answer, { auth: 'oauth' })).toBe(text)
 })

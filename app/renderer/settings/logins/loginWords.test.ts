@@ -38,7 +38,7 @@ test.each<{ changes: Partial<Credential>; title: string; details: string }>([
     title: 'github · sign-in',
     details: 'only sent to this service · saved Mar 4',
   },
-])('$title: $details', ({ changes, title, details }) => {
+])('an entry is listed as $title, with $details', ({ changes, title, details }) => {
   const lines = credentialLines({ ...login, ...changes })
   expect(lines.title.join(' · ')).toBe(title)
   expect(lines.details.join(' · ')).toBe(details)
