@@ -23,7 +23,7 @@ const FOR_THE_PROGRAM = {
   'dbus-bin': '/usr/bin/dbus-send',
   'dbus-x11': '/usr/bin/dbus-launch',
   file: '/usr/bin/file',
-  // Starts by itself where the session has no keyring: without one nobody could sign in or save a key.
+  // The session's bus starts it where no keyring runs yet: without one nobody could sign in or save a key.
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
   'libgtk-3-bin': '/usr/bin/gtk-launch',
   'libsecret-tools': '/usr/bin/secret-tool',
@@ -34,7 +34,7 @@ const FOR_THE_PROGRAM = {
   'xdg-utils': '/usr/bin/xdg-open',
   xdotool: '/usr/bin/xdotool',
 }
-/** For a desktop of its own, whose clock can be set, and for the test suite of JSON Schema. */
+/** These make a desktop of its own, whose clock can be set. The last one has the test suite of JSON Schema. */
 const FOR_DEMO_AND_TESTS = {
   xvfb: '/usr/bin/Xvfb',
   openbox: '/usr/bin/openbox',
@@ -125,7 +125,7 @@ const listNpmPackages = (path) =>
     .map(([place, { version }]) => `${place}@${version}`)
 
 const buildIfChanged = async () => {
-  // Written last, so that a build that was cut off does not count.
+  // This file is written last, so that a build that was cut off does not count.
   const record = 'dist/.built'
   const builtAt = changedAt(record)
   const sources = ['app', 'tools'].flatMap((folder) =>

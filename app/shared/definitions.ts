@@ -14,7 +14,7 @@ export const textOf = (value: unknown) => (typeof value === 'string' ? value : '
 
 /** A summary as lists show it: without a full stop. */
 export const shortSummary = (text: unknown) =>
-  // Without looking back, it would try each place of a long row of them, and hold up the program.
+  // The look-behind ends the search at the first of many full stops. Trying each of them would hold up the program.
   textOf(text)
     .trim()
     .replace(/(?<![.\s])[.\s]+$/, '')

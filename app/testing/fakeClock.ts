@@ -4,7 +4,7 @@ export const fakeClock = (start = 0) => {
   let lastTimer = 0
   const pending = new Map<unknown, { at: number; run: () => void }>()
 
-  /** Of those that are due at the same time, the one that was set first. */
+  /** The timer that is due next. Where several are, it is the one that was set first. */
   const nextTimer = () => [...pending].sort(([, a], [, b]) => a.at - b.at)[0]
   /** Answers whether a timer was due by then. */
   const runNext = (end: number) => {

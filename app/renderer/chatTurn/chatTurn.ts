@@ -25,7 +25,7 @@ type Options = Partial<
 >
 export type RunChatTurn = ReturnType<typeof createChatTurn>
 
-/** From the user's goal to the end of all that it starts. Until then the page is busy with it. */
+/** A chat turn goes from the user's goal to the end of all that it starts. Until then the page is busy with it. */
 export const createChatTurn = ({
   state,
   chats,

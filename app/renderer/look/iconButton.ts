@@ -4,7 +4,7 @@ import { icon } from './icon'
 type IconButton = {
   picture: string
   title: string
-  /** For screen readers, where the title alone does not say what the button is for. */
+  /** What screen readers say, where the title alone does not tell what the button is for. */
   label?: string
   isDisabled?: boolean
   onClick: (event: Event) => void

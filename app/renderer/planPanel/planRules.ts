@@ -1,6 +1,6 @@
 import type { Plan, PlanStep } from '../../shared/records/plan'
 
-/** Only the header, all steps in a line each, or the steps with their logs. */
+/** The panel shows only its header, all steps in a line each, or the steps with their logs. */
 export type PlanView = 'folded' | 'short' | 'full'
 
 const TONES: Record<Plan['status'], string> = {

@@ -38,7 +38,7 @@ export const benchCard = async (page: Page, { connectors, nextStep }: MainPage) 
   })
 }
 
-/** In the page, up to the picture that shows the rows. */
+/** Runs in the page, up to the picture that shows the rows. */
 const untilListed = async () => {
   const nextFrame = () => new Promise((resolve) => requestAnimationFrame(resolve))
   while (!document.querySelector('.connection > .rows > .row')) await nextFrame()

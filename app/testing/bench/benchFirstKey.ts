@@ -5,7 +5,7 @@ import type { TestPlatform } from '../desktop/startPlatform'
 import { startProgram } from '../program/startProgram'
 import { compare } from './measure'
 
-/** From the start of the program to a message field that takes a key. */
+/** Measures from the start of the program to a message field that takes a key. */
 export const benchFirstKey = async ({ desktop }: TestPlatform) => {
   const empty = copyWithEmptyPage()
   const start = async (root: string) => {

@@ -9,7 +9,7 @@ import { compare } from './measure'
 const TEXT =
   'The invoice is in the folder **2026** now. Shall I also send it to [your accountant](https://velmo.test)?'
 
-/** From the click on a long chat to its newest message on the screen. */
+/** Measures from the click on a long chat to its newest message on the screen. */
 export const benchOpening = async ({ desktop }: TestPlatform) => {
   const storage = createStorage({ userDataPath: userDataPathOf(desktop) })
   await storeChat(storage, 'Tiny', ['The end of Tiny'])

@@ -9,7 +9,7 @@ import { compare, msOf } from './measure'
 
 const PROJECTS = 300
 const TASKS_EACH = 67
-/** As long as the instructions that people write. */
+/** People write instructions of about this length. */
 const INSTRUCTIONS =
   'Open the invoices of last month, and send each that is unpaid once more. '.repeat(10)
 

@@ -17,7 +17,7 @@ import { showFullPage } from './fullPage'
 import { compare, msOf } from './measure'
 
 const SCREEN = { width: 1920, height: 1080 }
-/** Pressed one after another, since a run that does the same again and again is stopped. */
+/** The keys are pressed by turns, since a run that does the same again and again is stopped. */
 const KEYS = ['shift', 'ctrl', 'f8']
 
 /** What a run asks its model after many replies. */
@@ -25,7 +25,7 @@ const AT_LIMIT = 'limit for this stretch'
 
 type Answer = (answer: ModelAnswer) => void
 
-/** From a model's reply to its next question, with what it asked for done and a new picture in its size. */
+/** Measures from a model's reply to its next question, with what it asked for done and a new picture in its size. */
 export const benchReply = async (system: TestPlatform) => {
   const questions = new EventEmitter<{ asked: [Answer, ReceivedRequest] }>()
   const drive = (request: ReceivedRequest) => {

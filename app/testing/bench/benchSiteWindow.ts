@@ -11,7 +11,7 @@ import { siteWindow, startSite } from '../servers/startSite'
 import { compare } from './measure'
 
 const PARTITION = 'persist:bench'
-/** Tells the site as soon as it can be seen. */
+/** The page tells its site as soon as it can be seen. */
 const PAGE = `<!doctype html><title>Bench</title><h1>Credits</h1>
 <script>requestAnimationFrame(() => requestAnimationFrame(() => fetch('/painted')))</script>`
 

@@ -36,7 +36,7 @@ export const startMainPage = async (started?: TestPlatform) => {
   const write = (conversationId: string, role: 'user' | 'assistant', text: string) =>
     stores.storage.appendMessage({ conversationId, role, text })
 
-  /** As if the user had done it before the window opened. */
+  /** Signs the user in, which has to be done before the window opens. */
   const signIn = async (address: string, apiKey: string, email: string) => {
     await stores.settings.setAll({ velmoBaseUrl: address })
     await stores.settings.setApiKey('velmolink', apiKey)

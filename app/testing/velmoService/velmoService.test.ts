@@ -7,7 +7,7 @@ type Options = Parameters<typeof startVelmoService>[0]
 const startService = async (options?: Options) => {
   const service = await startVelmoService(options)
   onTestFinished(service.end)
-  /** As a program does, by the key of its account. */
+  /** Sends a request as a program does, with the key of its account. */
   const call = async (request: string, headers: Record<string, string>, body?: object) => {
     const [method, path] = request.split(' ')
     const response = await fetch(service.address + path, {
