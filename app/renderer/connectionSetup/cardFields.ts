@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { joinGiven } from '../../shared/joinGiven'
 import { writtenIn } from '../elements'
-import { hostsText } from './connectionWords'
+import { hostsText, keyPlaceholder } from './connectionWords'
 import type { SaveTarget } from './outcomeWords'
 
 type TextField = {
@@ -80,7 +80,7 @@ export const keyField = ({
       class="field"
       type="password"
       autocomplete="off"
-      placeholder=${help ? `Where to get it: ${help}` : 'Paste your key'}
+      placeholder=${keyPlaceholder(help)}
       .value=${live(key)}
       @input=${(event: Event) => onKey(writtenIn(event))}
       @keydown=${onEnter(onDone)}

@@ -1,4 +1,4 @@
-import type { Trial } from '../../shared/records/connections'
+import type { SignInAnswer, Trial } from '../../shared/records/connections'
 
 const listFormat = new Intl.ListFormat('en-GB')
 /** "A", "A and B", "A, B and C" */
@@ -6,6 +6,14 @@ export const namesText = (names: string[]) => listFormat.format(names)
 
 /** The hosts that a key goes to. */
 export const hostsText = (hosts: string[]) => namesText(hosts.filter(Boolean)) || 'this service'
+
+/** What a field for a key says while it is empty. `help` is where the user gets the key. */
+export const keyPlaceholder = (help: string | null) =>
+  help ? `Where to get it: ${help}` : 'Paste your key'
+
+/** Why a sign-in has failed. Empty where the user has cancelled it. */
+export const signInError = ({ cancelled, error }: Extract<SignInAnswer, { ok: false }>) =>
+  cancelled ? '' : `Couldn't sign in: ${error}`
 
 /** How an API is sent its key. Empty where it takes none. */
 export const keyHowLabel = (auth: string, param: string | null) => {

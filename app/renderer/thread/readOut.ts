@@ -9,7 +9,8 @@ export const createReadOut = ({ state }: Dependencies) => {
   const { openChat, messages, doing } = state
   const thread = findElements({ messages: HTMLElement }).messages
 
-  let [chatId, known] = ['', 0]
+  let chatId = ''
+  let known = 0
   effect(() => {
     const all = messages.value ?? []
     const isSameChat = openChat.value?.id === chatId

@@ -28,7 +28,7 @@ export const startVirtualDesktop = async ({
     ...process.env,
     XDG_SESSION_TYPE: 'wayland',
     WAYLAND_DISPLAY: 'wayland-0',
-    // Nobody's own way to open addresses, so that the programs of this desktop are asked.
+    // Desktops with a name open addresses in their own ways. This one asks its programs.
     XDG_CURRENT_DESKTOP: '',
     // Services for screen readers would outlive the bus that started them.
     NO_AT_BRIDGE: '1',

@@ -32,9 +32,9 @@ export const skillRoutes = ({ projects, items }: Dependencies): ApiRoutes => {
         (project.project_platform === null || project.project_platform === platform),
     )
     return [...current, ...others].flatMap((project) =>
-      items.listApproved(project, 'skill').map((item) => {
-        return { name: `${labelOf(project, all)}/${nameOf(item)}`, item, project }
-      }),
+      items
+        .listApproved(project, 'skill')
+        .map((item) => ({ name: `${labelOf(project, all)}/${nameOf(item)}`, item, project })),
     )
   }
 
