@@ -14,9 +14,8 @@ import { waitUntil } from '../../testing/waitUntil'
 
 const owner = 'ann@velmo.test'
 const service = await startVelmoService()
-const started = await startMainPage()
 const { desktop, stores, shell, connectors, scheduler, signIn, open, nextStep, write, end } =
-  started
+  await startMainPage()
 afterAll(async () => {
   scheduler.stop()
   await end()

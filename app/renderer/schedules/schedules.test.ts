@@ -6,8 +6,9 @@ import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
-const { desktop, stores, shell, signIn, open, nextStep, end, ...program } = await startMainPage()
-const { scheduler, projects, syncUntilReviewed } = program
+const mainPage = await startMainPage()
+const { desktop, stores, shell, signIn, open, nextStep, end } = mainPage
+const { scheduler, projects, syncUntilReviewed } = mainPage
 afterAll(async () => {
   scheduler.stop()
   await end()

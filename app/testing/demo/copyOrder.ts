@@ -44,7 +44,11 @@ export const copyOrder = (getInBetween: () => Promise<void>): Minds => ({
   ],
   drive: [
     ({ image }) => ({ actions: [clickAt(findInOrder(image, 'button'))], ...markStep(1) }),
-    ({ image }) => findInOrder(image, 'address') && write('Order 1042'),
+    ({ image }) => {
+      // The address is shown only once the button has been pressed.
+      findInOrder(image, 'address')
+      return write('Order 1042')
+    },
     async () => {
       await getInBetween()
       return 'By now the screen has changed, and nobody hears this.'
