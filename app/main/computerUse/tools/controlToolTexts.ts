@@ -7,8 +7,21 @@ export type ControlToolOptions = Partial<
     boolean
   >
 >
+/** These pause the run, or have to be first: never in the middle of other actions. */
+export const SOLO_TOOLS = ['requestCredential', 'requestUserAction', 'typeSecret'] as const
+export type SoloTool = (typeof SOLO_TOOLS)[number]
+/** These are answered while the run goes on. */
+export type PlainTool =
+  | 'markStepDone'
+  | 'tellUser'
+  | 'rememberFact'
+  | 'loadTask'
+  | 'loadProjectSkill'
+  | 'searchSkills'
+  | 'callApi'
+  | 'callMcpTool'
 type ControlTool = {
-  name: string
+  name: SoloTool | PlainTool
   description: string
   fields: z.ZodRawShape
   /** Without it the tool is always offered. */

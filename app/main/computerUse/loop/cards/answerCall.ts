@@ -1,3 +1,4 @@
+import type { SoloTool } from '../../tools/controlToolTexts'
 import type { Drive } from '../drive'
 import type { CallNews } from '../model/talk'
 
@@ -7,7 +8,7 @@ export const RESUME_ETA_SECONDS = 6
 export type AnswerParts = Pick<Drive, 'talk' | 'progress' | 'addLine' | 'emitStatus'>
 type Answer = {
   /** The tool at whose call the run has paused. */
-  tool: string
+  tool: SoloTool
   label: string
   isDeed?: boolean
   status: string

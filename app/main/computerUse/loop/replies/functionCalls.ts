@@ -3,6 +3,7 @@ import type {
   FunctionCall,
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
+import type { SoloTool } from '../../tools/controlToolTexts'
 import { isCuaControlTool } from '../../tools/functionTools'
 import { askForWindow } from '../cards/loginWindow'
 import { askForSignIn } from '../cards/signIn'
@@ -13,13 +14,10 @@ import type { CallNews } from '../model/talk'
 import type { Next, Telling } from '../tellModel'
 import { type BatchOutcome, type BatchParts, runBatch } from './batch'
 
-/** These pause the run, or have to be first: never in the middle of other actions. */
-export const SOLO_CALLS = ['requestCredential', 'requestUserAction', 'typeSecret']
-
 /** Answers a reply whose calls do not run among its actions. What is left out, the model asks for again. */
 export const answerCalls = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {
   const { functionCalls } = reply
-  const callOf = (wanted: string) => functionCalls.find(({ name }) => name === wanted)
+  const callOf = (wanted: SoloTool) => functionCalls.find(({ name }) => name === wanted)
   const signIn = callOf('requestCredential')
   if (signIn) return askForSignIn(drive, signIn)
   const userAction = callOf('requestUserAction')

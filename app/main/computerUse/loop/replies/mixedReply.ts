@@ -3,16 +3,16 @@ import type {
   FunctionCall,
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
+import { SOLO_TOOLS } from '../../tools/controlToolTexts'
 import { isCuaControlTool } from '../../tools/functionTools'
 import type { Drive } from '../drive'
 import type { CallNews } from '../model/talk'
 import { TOOL_SETTLE } from '../tellModel'
 import { type BatchOutcome, type BatchParts, runBatch } from './batch'
-import { SOLO_CALLS } from './functionCalls'
 
 /** The calls that run among the reply's actions. */
 export const mixedCalls = ({ computerCall, functionCalls }: NormalizedResponse) => {
-  const hasSoloCall = functionCalls.some(({ name }) => SOLO_CALLS.includes(name))
+  const hasSoloCall = functionCalls.some(({ name }) => SOLO_TOOLS.some((solo) => solo === name))
   return computerCall && !hasSoloCall ? functionCalls : []
 }
 
