@@ -10,7 +10,7 @@ type Dependencies = {
   debug?: Debug
 }
 type NoteReader = (text: string) => Promise<LiveMode>
-type PlannerWork<Answer> = {
+export type PlannerWork<Answer> = {
   /** Plans the goal. It is called anew when the user has added something. */
   attempt: () => Promise<Answer>
   /** Takes the additions into the goal. An answer that was given without them no longer counts. */

@@ -5,11 +5,22 @@ import type { ProjectScope } from './projectScopes'
 import type { ProjectsCache } from './projectsCache'
 import { findTaskById, findTaskInText } from './savedTasks'
 
-/** The account's projects, as the planner sees them for one chat. */
-export const chatProjects = (cache: ProjectsCache | null, scope: ProjectScope) => ({
+/** The account's projects, as one chat sees them. */
+export type ChatProjects = {
+  /** The chat's own, if the account still has it. */
+  projectId: string | null
+  /** The saved tasks that a goal may name, a line for each. */
+  taskIndexLines: string
+  findTaskInText: (text: string) => { task_id: string; name: string; instructions: string } | null
+  /** Finds a saved task in any project. */
+  findTaskById: (taskId: string) => { task_id: string } | null
+  skillCount: number
+}
+
+export const chatProjects = (cache: ProjectsCache | null, scope: ProjectScope): ChatProjects => ({
   projectId: projectInfo(cache, scope.projectId)?.id ?? null,
   taskIndexLines: taskIndexLines(cache, scope),
-  findTaskInText: (text: string) => findTaskInText(cache, text, scope),
-  findTaskById: (taskId: string) => findTaskById(cache, taskId),
+  findTaskInText: (text) => findTaskInText(cache, text, scope),
+  findTaskById: (taskId) => findTaskById(cache, taskId),
   skillCount: buildProjectRegistry(cache, scope).skillCount,
 })

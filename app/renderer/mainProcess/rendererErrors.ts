@@ -20,7 +20,7 @@ export const installRendererErrorReporting = ({ invoke }: Pick<DesktopAgent, 'in
 }
 
 /** Anything can be thrown, also what has no text or fails when it is asked for one. */
-const describe = (thrown: unknown) => {
+const describe = (thrown: unknown): Omit<RendererErrorReport, 'kind'> => {
   try {
     const { name, message, stack } = Object(thrown)
     return {

@@ -14,7 +14,7 @@ import { pageEmptyArt } from '../rail/pageEmptyArt'
 import { setPageError } from '../rail/railView'
 import type { ScheduleActs } from './scheduleActs'
 import { createScheduleDialog } from './scheduleDialog/scheduleDialog'
-import { scheduleRow } from './scheduleRow'
+import { type RowActs, scheduleRow } from './scheduleRow'
 
 const COUNTDOWN_MS = 30_000
 
@@ -60,18 +60,18 @@ export const createSchedulePage = ({
     // Meanwhile another row may have asked.
     if (removingId.value === id) removingId.value = null
   }
-  const rowActs = (row: ScheduleRow) => ({
+  const rowActs = (row: ScheduleRow): RowActs => ({
     openAsChat: findSyncedTask(state.projects.value, row.taskId)
-      ? (event: Event) => void actHere(event, () => taskActs.openAsChat(row.taskId))
+      ? (event) => void actHere(event, () => taskActs.openAsChat(row.taskId))
       : null,
-    setActive: async (active: boolean) => {
+    setActive: async (active) => {
       // A switch that has not worked goes back.
       if (!(await scheduleActs.setActive(row.id, active))) repaint()
     },
     edit: () => void openDialog(row),
     showHistory: () => void scheduleActs.showRunHistory(row.id),
-    ask: (event: Event) => showQuestion(event, row.id),
-    keep: (event: Event) => showQuestion(event, null),
+    ask: (event) => showQuestion(event, row.id),
+    keep: (event) => showQuestion(event, null),
     remove: () => void remove(row.id),
   })
   const emptyPage = html`

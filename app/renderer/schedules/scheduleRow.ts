@@ -5,7 +5,7 @@ import { iconButton } from '../look/iconButton'
 import { formatScheduleMoment } from './moments'
 import { scheduleRowMeta, scheduleRowPill } from './scheduleRowWords'
 
-type RowActs = {
+export type RowActs = {
   /** Null for a task that is no longer in a project. */
   openAsChat: ((event: Event) => void) | null
   setActive: (active: boolean) => void

@@ -1,10 +1,20 @@
+import type { StepRoute } from '../../../shared/records/plan'
 import type { ListedConnection } from '../connection/connection'
 import { resolveConnection, resolveOperation } from '../connection/findConnection'
 import { plannerText } from './promptBlocks'
 
-/** The connections that a chat may use, as the planner sees them. */
-export const chatConnections = (connections: ListedConnection[]) => ({
+/** The web APIs and MCP servers that one chat may use. */
+export type ChatConnections = {
+  plannerText: string
+  /** Finds a connection by a name as a model writes it. */
+  resolveConnection: (name: string) => Connection | null
+  resolveOperation: (connection: Connection, name: string) => Operation | null
+}
+type Connection = Pick<StepRoute, 'kind' | 'name'> & { key: string; ops: Operation[] }
+type Operation = Pick<StepRoute, 'effect'> & { id: string; summary?: string }
+
+export const chatConnections = (connections: ListedConnection[]): ChatConnections => ({
   plannerText: plannerText(connections),
-  resolveConnection: (name: string) => resolveConnection(connections, name),
+  resolveConnection: (name) => resolveConnection(connections, name),
   resolveOperation,
 })

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { DraftRequest } from '../../../shared/records/connections'
 import { DraftedApiSchema } from '../../../shared/records/connectorDraft'
 import { type AskService, listOf } from '../../account/askService'
 
@@ -20,15 +21,6 @@ const ROW_SCHEMAS: Record<Kind, z.ZodType<{ row: Record<string, unknown> }>> = {
 }
 const DraftSchema = DraftedApiSchema.transform((draft) => ({ draft }))
 
-type DraftRequest = {
-  name: string
-  urls: string[]
-  notes: string
-  /** What the user asked to change so far. */
-  corrections: string[]
-  /** The definition that they are about. */
-  previous: object | null
-}
 type ToolList = { tools: object[]; protocol_version: string }
 
 /** What the service keeps of the web APIs and MCP servers that projects offer. */
@@ -37,7 +29,7 @@ export const createConnectionDefinitions = ({ ask }: { ask: AskService }) => ({
   readConnectors: ({ api_ids = [], mcp_server_ids = [] }: Wanted) =>
     ask(DefinitionsSchema, 'POST', '/api/connectors/read', { api_ids, mcp_server_ids }),
 
-  draftConnector: (request: DraftRequest) =>
+  draftConnector: (request: Required<DraftRequest>) =>
     ask(DraftSchema, 'POST', '/api/connectors/draft', request, { timeoutMs: DRAFT_TIMEOUT_MS }),
 
   createProjectApi: (projectId: string, definition: object) =>
