@@ -2,9 +2,9 @@ import { combineUsage, emptyUsage } from '../modelAccess/pricing'
 import type { Run } from '../runParts/run'
 import { runGoal, stepRundown } from '../state/memory/conversationMemory'
 import { generatePlan } from './generatePlan'
+import { lookForPlanner } from './lookForPlanner'
 import type { ReplanContext } from './plannerPrompt'
 import { planStepsFromOutline } from './planSteps'
-import { preparePlannerRequest } from './preparePlannerRequest'
 
 /** How often one run gets new steps. */
 export const MAX_REPLANS = 2
@@ -27,7 +27,7 @@ export const replanRemaining = async (run: Run, { reason, blocker }: StuckTrigge
   const { warehouse } = plan
   const progress = stepRundown(plan)
   const usageSink = emptyUsage()
-  const { request } = await preparePlannerRequest(run)
+  const { request } = await lookForPlanner(run)
   const answer = await generatePlan({
     ...request,
     goal: runGoal(plan),
