@@ -115,7 +115,7 @@ export const createAgentSteps = ({
     return {}
   }
 
-  const takeGoal = async (goal: AgentStep): Promise<Ending> => {
+  const sendGoal = async (goal: AgentStep): Promise<Ending> => {
     const result = await invokeAgentStep(goal)
     // The first message has named the chat.
     void chats.refreshConversations()
@@ -123,7 +123,7 @@ export const createAgentSteps = ({
     const ending = await followUp(goal, result)
     return hasFailedAtOnce && !goal.scheduledTaskId ? { ...ending, unheard: goal } : ending
   }
-  return { takeGoal, followUp }
+  return { sendGoal, followUp }
 }
 
 /** The next chat turn knows nothing of what was done in this one. */

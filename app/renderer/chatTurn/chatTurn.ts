@@ -77,7 +77,7 @@ export const createChatTurn = ({
     dismissDecision(state)
     await openChatTurn(conversationId, () => {
       if (conversationId === state.openChatId.value) sentWords.add(userText)
-      return agentSteps.takeGoal({ ...options, conversationId, userText, approveAutomation: false })
+      return agentSteps.sendGoal({ ...options, conversationId, userText, approveAutomation: false })
     })
   }
   return runChatTurn

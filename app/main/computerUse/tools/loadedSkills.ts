@@ -2,7 +2,7 @@ import type { Plan } from '../../../shared/records/plan'
 import type { Line } from '../../state/plan/stepLines'
 
 /** What the user is told of a skill that the model asks for. */
-export const skillLine = (name: string, status: Line['status']): Line => ({
+export const loadedSkillLine = (name: string, status: Line['status']): Line => ({
   kind: 'tool',
   label: `Loaded project skill: ${name || '(no name)'}`,
   status,

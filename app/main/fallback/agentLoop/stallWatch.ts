@@ -28,7 +28,7 @@ export const createStallWatch = () => {
       return 'slow'
     },
     noteCall: (call: ToolCall, screen: string) => {
-      const signature = actionSignature(call)
+      const signature = callSignature(call)
       repeatStall = signature && signature === lastSignature ? repeatStall + 1 : 0
       lastSignature = signature
       screenBefore = call && !NON_SCREEN_TOOLS.includes(call.name) ? screen : null
@@ -44,7 +44,7 @@ export const createStallWatch = () => {
 /**
  * A text that is the same for the same call, and for each reply without one. Null for what may be done over and over.
  */
-const actionSignature = (call: ToolCall) => {
+const callSignature = (call: ToolCall) => {
   if (!call) return 'no call'
   return REPEATABLE_TOOLS.includes(call.name) ? null : `${call.name}:${JSON.stringify(call.args)}`
 }

@@ -3,7 +3,7 @@ import { settleLines } from '../../../state/plan/stepLines'
 import type { AnswerParts } from '../cards/answerCall'
 import { connectionAnswered } from '../cards/connection'
 import { windowAllowed } from '../cards/loginWindow'
-import { runApproved } from '../cards/safetyChecks'
+import { runApprovedBatch } from '../cards/safetyChecks'
 import { signedIn } from '../cards/signIn'
 import { continuePastLimit, recapOf } from '../cards/stepLimit'
 import { pauseStopped, resumedAfterStop } from '../cards/stopped'
@@ -43,7 +43,7 @@ export const enterSegment = async (
   // The answer is spent before it is acted on, or a program that is killed meanwhile would ask for it again.
   plan.cua = { status: 'running', responseId: cua.responseId }
   await drive.saveNow()
-  if ('pendingCallId' in cua) return tellModel(drive, await runApproved(drive, cua))
+  if ('pendingCallId' in cua) return tellModel(drive, await runApprovedBatch(drive, cua))
   const { userNote } = cua
   return carryOn(drive, { note: await answerCard(drive, cua), userNote })
 }

@@ -2,7 +2,7 @@ import type { Plan } from '../../../../shared/records/plan'
 import { skillBody } from '../../../projects/skillTexts'
 import type { Run } from '../../../runParts/run'
 import { addActivity, currentStep } from '../../../state/plan/stepLines'
-import { hasAskedForSkill, noteSkill, skillLine } from '../../tools/loadedSkills'
+import { hasAskedForSkill, loadedSkillLine, noteSkill } from '../../tools/loadedSkills'
 import { unlessStopped } from './unlessStopped'
 
 const LOGGED_NAME_CHARS = 80
@@ -39,7 +39,7 @@ export const preloadSkills = async ({ user, models, debug, plan, projectId }: Pa
     noteSkill(plan, skill.skill_id)
     // The user reads it once in a run, however often that goes on after a pause.
     if (hasAskedForSkill(plan, skill.name)) continue
-    addActivity(currentStep(plan), skillLine(skill.name, 'done'))
+    addActivity(currentStep(plan), loadedSkillLine(skill.name, 'done'))
   }
   if (skills.length === 0) return { names: [], text: '' }
 
