@@ -30,6 +30,7 @@ export const createRunSchedule = ({ state, chats, runChatTurn, invoke }: Depende
     busy.value = true
     try {
       const conversationId = await chats.createAndOpenChat({ projectId })
+      // The planner finds the task by its name in the goal.
       const goal = `Run my saved task "${qualifiedName}".`
       const step = { conversationId, autonomous: true, scheduledTaskId, fireNonce }
       await runChatTurn(goal, step)

@@ -38,7 +38,7 @@ export type BatchContext = {
 }
 export type RunPipeline = ReturnType<typeof createRunPipeline>
 
-/** Does with mouse and keyboard what the system has no better way for. */
+/** Does with mouse and keyboard what the system has no better way for. Models find what is to be clicked. */
 export const createRunPipeline = (dependencies: Dependencies) => {
   const { input, prepareActionContext, resolveInputActions, clickTarget } = dependencies
   const { giveKeyboard, pollLaunchForeground, emitStatus, platform } = dependencies
