@@ -6,7 +6,7 @@ import { type CallApi, NOT_REACHED } from './serviceCall'
 type Dependencies = { callApi: CallApi; debug: Debug }
 export type AskService = ReturnType<typeof createAskService>
 
-/** Calls the service for something that its answer has to hold. One that broke off on its way counts as none. */
+/** Calls the service for something that its answer has to hold. An answer that broke off counts as none. */
 export const createAskService =
   ({ callApi, debug }: Dependencies) =>
   async <Content extends object>(

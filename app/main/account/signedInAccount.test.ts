@@ -20,11 +20,11 @@ type Started = Awaited<ReturnType<typeof startSignedIn>>
 const holdBack = ({ service }: Started, route: string) => {
   const before = service.requests.length
   const release = service.disturb(route, 'late')
-  const isAsked = () =>
+  const untilAsked = () =>
     waitUntil(`${route} is asked`, () =>
       service.requests.slice(before).some(({ path }) => route.endsWith(path)),
     )
-  return { isAsked, release }
+  return { untilAsked, release }
 }
 
 test('the account is read anew, down to its last cent', async () => {
@@ -145,10 +145,10 @@ test.each([
 ])('the $what of somebody who has left comes too late', async ({ isRefused, ask, route }) => {
   const started = await startSignedIn()
   const { account, service, ann, settings, browser, told, signIn } = started
-  const { isAsked, release } = holdBack(started, route)
+  const { untilAsked, release } = holdBack(started, route)
   if (isRefused) service.accounts.keys.withdrawAll(ann)
   const late = ask(started)
-  await isAsked()
+  await untilAsked()
   await account.signOut()
   const ben = service.accounts.create('ben@velmo.test')
   await signIn(ben)
@@ -169,9 +169,9 @@ test('a sign-in that is still on its way ends with a sign-out', async () => {
   const started = await startSignedIn()
   const { account, service, settings, told, signIn } = started
   await account.signOut()
-  const { isAsked, release } = holdBack(started, 'POST /api/auth/desktop/exchange')
+  const { untilAsked, release } = holdBack(started, 'POST /api/auth/desktop/exchange')
   const late = signIn()
-  await isAsked()
+  await untilAsked()
   await account.signOut()
   told.length = 0
   release()
@@ -200,9 +200,9 @@ test('nothing of another account is left for the one that signs in', async () =>
 test('whoever signs in again waits for no sync of before', async () => {
   const started = await startSignedIn()
   const { settings, projects, log, signIn } = started
-  const { isAsked, release } = holdBack(started, 'GET /api/projects/full')
+  const { untilAsked, release } = holdBack(started, 'GET /api/projects/full')
   const late = projects.sync()
-  await isAsked()
+  await untilAsked()
   // So it reads when the system no longer gives it out.
   await settings.setApiKey('velmolink', '')
   await signIn()

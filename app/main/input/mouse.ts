@@ -9,7 +9,7 @@ export const POINTER_TOLERANCE_PX = 6
 const CORRECTABLE_PX = 24
 /** The user may just have taken the pointer away. After this time the agent's turn has ended for that. */
 const UNTIL_REPORTED_MS = 100
-/** A busy machine takes so long for the same. */
+/** A busy machine takes this long to report it. */
 const UNTIL_REPORTED_LATE_MS = 1000
 
 export type PointerInput = {

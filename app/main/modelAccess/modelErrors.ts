@@ -17,7 +17,7 @@ type ApiFailure = {
 type Refusal = { providerLabel: string; status: number; text: string; code: string | null }
 
 /** Why a model did not finish its reply. */
-export type Unfinished = {
+export type UnfinishedReason = {
   /** The provider's own word for it. */
   code: string
 } & Pick<ApiFailure, 'refusal'>
@@ -48,7 +48,7 @@ export const apiError = ({ providerLabel, status, text, code }: Refusal): ModelE
   })
 
 /** The error of a reply that broke off, or in which the model refused to answer. */
-export const unfinishedError = ({ code, refusal }: Unfinished): ModelError => {
+export const unfinishedError = ({ code, refusal }: UnfinishedReason): ModelError => {
   const isReplyLost = !REFUSED.includes(code)
   const advice = isReplyLost
     ? 'The answer was cut off before its end. Try again, or ask for less at once.'

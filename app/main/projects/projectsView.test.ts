@@ -5,17 +5,17 @@ import { projectsView } from './projectsView'
 const idsOf = (cards: { id: string }[]) => cards.map(({ id }) => id)
 
 test('the pages get each project in its lists', () => {
-  const isDefault = { is_default: true, access: 'public', p2u_role: 'VIEW' }
+  const asDefault = { is_default: true, access: 'public', p2u_role: 'VIEW' }
   const projects = [
     exampleProject('public', { access: 'public' }),
     exampleProject('shared', { access: 'shared' }),
     exampleProject('zebra'),
     exampleProject('Ärger', { is_blocked: true }),
-    exampleProject('basics', isDefault),
-    exampleProject('current', isDefault),
-    exampleProject('for Windows', { ...isDefault, platform: 'windows' }),
-    exampleProject('for Mac', { ...isDefault, platform: 'mac' }),
-    exampleProject('unwanted', { ...isDefault, is_blocked: true }),
+    exampleProject('basics', asDefault),
+    exampleProject('current', asDefault),
+    exampleProject('for Windows', { ...asDefault, platform: 'windows' }),
+    exampleProject('for Mac', { ...asDefault, platform: 'mac' }),
+    exampleProject('unwanted', { ...asDefault, is_blocked: true }),
   ]
   const cache = exampleCache(projects, { currentProjectId: 'current' })
   const view = projectsView(cache, 'darwin')

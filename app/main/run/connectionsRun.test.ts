@@ -154,12 +154,12 @@ test('what was answered after a run is not asked again once the program was kill
 test('what the user removes while its call is out is neither called again nor asked about', async () => {
   const calls: unknown[] = []
   let answerCall = () => {}
-  const isRemoved = new Promise<void>((resolve) => {
+  const removal = new Promise<void>((resolve) => {
     answerCall = resolve
   })
   const todo = await serve(async ({ url }, response) => {
     calls.push(url)
-    await isRemoved
+    await removal
     response.end('Buy bread')
   })
   const notes = await serve((_, response) => {

@@ -19,7 +19,7 @@ type InFront = {
 }
 /** Only an absent application may be launched: any other is open, but did not come to the front. */
 type NotInFront = { ok: false; absent: boolean; error: string; activateOk?: boolean }
-/** What is told besides when macOS reached an application by its name: its windows may be in another space. */
+/** Told besides where macOS reached an application by its name alone: its windows may be in another space. */
 type OffScreen = { offScreen?: true; owner?: string; noWindow?: boolean }
 
 export type FocusResult = (InFront | NotInFront) & OffScreen

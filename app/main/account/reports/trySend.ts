@@ -11,7 +11,7 @@ type Sending = {
   method: 'POST' | 'PATCH'
   route: string
   body: object
-  /** What the error of a refusal calls it. */
+  /** Names the request in the error of a refusal. */
   what: string
 }
 

@@ -27,7 +27,7 @@ const startChat = async () => {
   return { ...desk, settled }
 }
 
-/** A page that takes ever new colours, for so long after each press of the mouse. */
+/** A page that takes ever new colours for a while after each press of the mouse. */
 const changeFor = (ms: number) => `<body style="margin: 0; height: 100vh"><script>
   onmousedown = () => {
     const end = performance.now() + ${ms}

@@ -10,7 +10,7 @@ type Scene = {
   /** What the screen shows at each look, the last of them from then on. */
   shows?: (number | null)[]
   looksFor?: number
-  /** The agent's turn ends after so many looks. */
+  /** After how many looks the agent's turn ends. */
   looks?: number
 }
 /** A screen on a clock of its own. */

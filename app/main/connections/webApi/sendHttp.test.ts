@@ -56,7 +56,7 @@ test.each([
 test('an answer that breaks off or does not come is no error', async () => {
   const stop = new AbortController()
   const stalls = await serve((_, response) => response.write('Wait'))
-  const isStopped = await serve((_, response) => response.write('Wait', () => stop.abort()))
+  const stops = await serve((_, response) => response.write('Wait', () => stop.abort()))
   const breaksOff = await serve((_, response) => {
     response.writeHead(200, { 'content-length': 9 }).write('Wait', () => response.destroy())
   })
@@ -64,7 +64,7 @@ test('an answer that breaks off or does not come is no error', async () => {
     ok: false,
     error: 'no answer within 0s',
   })
-  expect(await sendHttp(request(isStopped), { signal: stop.signal })).toMatchObject({
+  expect(await sendHttp(request(stops), { signal: stop.signal })).toMatchObject({
     ok: false,
     stopped: true,
     error: 'stopped',

@@ -8,14 +8,14 @@ import {
   createAimPictures,
   type PictureTools,
 } from './pictures'
-import { coarseQuestion, fineQuestion, isLauncher, type Wanted } from './prompts'
+import { coarseQuestion, fineQuestion, isLauncher, type WantedTarget } from './prompts'
 import { createVisionModels, type VisionSettings } from './visionModel'
 
 const MOST_VETOES = 2
 
 export type Aim = ReturnType<typeof createAim>
 type Dependencies = PictureTools & { callModel: CallModel; log: (line: string) => void }
-export type AimRequest = Wanted &
+export type AimRequest = WantedTarget &
   Capture &
   Pick<ModelRequest, 'apiKey'> & { settingsState: VisionSettings }
 /** A point of the capture, and the cells in which it was found. */

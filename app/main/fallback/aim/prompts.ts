@@ -41,7 +41,7 @@ const SURFACE_HINTS: Record<ClickSurface, string> = {
     'Location: the target is an icon on the desktop background (not in the taskbar). Pick that desktop icon.',
 }
 
-export type Wanted = {
+export type WantedTarget = {
   target: string
   userGoal: string
   surface: ClickSurface | null
@@ -50,7 +50,11 @@ export type Wanted = {
 }
 
 /** Asks in which cell the target is. One that turned out to be wrong must not be named again. */
-export const coarseQuestion = (wanted: Wanted, picture: CoarsePicture, vetoedCell?: string) => {
+export const coarseQuestion = (
+  wanted: WantedTarget,
+  picture: CoarsePicture,
+  vetoedCell?: string,
+) => {
   const { surface } = wanted
   const isStrip = picture.where === 'launcher strip'
   // A target that was not in the launcher may be anywhere.
@@ -71,7 +75,7 @@ export const coarseQuestion = (wanted: Wanted, picture: CoarsePicture, vetoedCel
 }
 
 /** Asks whether the target is there at all, and exactly where. */
-export const fineQuestion = (wanted: Wanted, picture: GriddedPicture) => ({
+export const fineQuestion = (wanted: WantedTarget, picture: GriddedPicture) => ({
   system: GRID_FINE_SYSTEM,
   userText: lines(
     describeWanted(wanted),
@@ -83,7 +87,7 @@ export const fineQuestion = (wanted: Wanted, picture: GriddedPicture) => ({
 export const isLauncher = (surface: ClickSurface | null) =>
   surface === 'taskbar' || surface === 'dock'
 
-const describeWanted = ({ target, userGoal }: Wanted) =>
+const describeWanted = ({ target, userGoal }: WantedTarget) =>
   lines(`User goal: ${userGoal || '(unknown)'}`, `Click target: ${target}`)
 
 const describeGrid = ({ width, height, cellW, cellH }: GriddedPicture) => {

@@ -1,6 +1,6 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
 import type { BrowserWindow } from '../../platform/browserWindows'
-import type { Wanted } from '../aim/prompts'
+import type { WantedTarget } from '../aim/prompts'
 import type { GroundedClick } from '../goalActions/goalActions'
 import { type PrepareSurface, targetsController } from './prepareSurface'
 import type { HomingLock, HomingMiss, HomingRequest, VisualHoming } from './visualHoming'
@@ -21,7 +21,7 @@ export type ClickContext = Pick<
   'conversationId' | 'userGoal' | 'settingsState' | 'apiKey'
 >
 /** A target that was found. What is left is to go there and press. */
-export type PendingClick = Wanted & HomingLock & { clickActions: InputAction[] }
+export type PendingClick = WantedTarget & HomingLock & { clickActions: InputAction[] }
 
 /** Shows and finds what is to be clicked. */
 export const createLocateClick = ({
@@ -50,7 +50,7 @@ export const createLocateClick = ({
 }
 
 /** The place that a model names is only a hint. */
-const describeTarget = (click: GroundedClick): Omit<Wanted, 'userGoal'> => {
+const describeTarget = (click: GroundedClick): Omit<WantedTarget, 'userGoal'> => {
   if (click.type === 'aimClick') {
     const { target, surface = null, surfaceInferred = false } = click
     return { target, surface, surfaceInferred }

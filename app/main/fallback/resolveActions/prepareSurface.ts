@@ -1,4 +1,4 @@
-import type { Wanted } from '../aim/prompts'
+import type { WantedTarget } from '../aim/prompts'
 import { isOnDesktop } from '../goalActions/clickSurface'
 import type { SettledWindows } from './settledWindows'
 
@@ -9,7 +9,7 @@ export type PrepareSurface = ReturnType<typeof createPrepareSurface>
 /** Shows where a target should be. Answers whether anything has changed for that, which covers our own window. */
 export const createPrepareSurface =
   ({ maximizeForegroundApp, revealDesktop }: SettledWindows) =>
-  async (wanted: Wanted) => {
+  async (wanted: WantedTarget) => {
     const { target, userGoal, surface, surfaceInferred } = wanted
     if (targetsController(wanted)) return false
     if (surface === 'desktop' || isOnDesktop(target, userGoal)) return revealDesktop()
@@ -19,5 +19,7 @@ export const createPrepareSurface =
   }
 
 /** Whether the target may be in our own window. */
-export const targetsController = ({ target, userGoal }: Pick<Wanted, 'target' | 'userGoal'>) =>
-  CONTROLLER_RE.test(`${target}\n${userGoal}`)
+export const targetsController = ({
+  target,
+  userGoal,
+}: Pick<WantedTarget, 'target' | 'userGoal'>) => CONTROLLER_RE.test(`${target}\n${userGoal}`)

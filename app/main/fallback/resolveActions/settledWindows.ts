@@ -9,11 +9,7 @@ const SETTLE_MS = 500
 type Dependencies = {
   windowManager: Pick<
     WindowManager,
-    | 'focusWindow'
-    | 'maximizeForegroundApp'
-    | 'revealDesktop'
-    | 'nativeActiveWindow'
-    | 'listOpenWindows'
+    'maximizeForegroundApp' | 'revealDesktop' | 'nativeActiveWindow' | 'listOpenWindows'
   >
   workAreas: () => WorkArea
   input: Pick<InputController, 'wait'>

@@ -3,7 +3,7 @@ import { fakeClock } from '../../../testing/fakeClock'
 import { createInputMatcher, type InputKind } from './inputMatcher'
 
 type Matcher = ReturnType<typeof createInputMatcher>
-/** After so many milliseconds something is posted, or observed with a verdict. */
+/** What is posted, or observed with a verdict, and how long after the step before. */
 type Step = [afterMs: number, act: (matcher: Matcher) => unknown, verdict?: string]
 
 const place = (at: number[]) => (at.length ? { x: at[0] as number, y: at[1] as number } : undefined)

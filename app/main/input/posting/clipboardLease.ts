@@ -69,9 +69,9 @@ export const createClipboardLease = ({
       const nextRead = clipboard.nextRead?.()
       await postPasteChord()
       if (nextRead) {
-        const isThere = nextRead.then(() => wait(INSERTED_MS))
+        const untilInserted = nextRead.then(() => wait(INSERTED_MS))
         // The text stays pasted when the turn ends meanwhile.
-        await Promise.race([isThere, wait(LATEST_READ_MS)]).catch(() => {})
+        await Promise.race([untilInserted, wait(LATEST_READ_MS)]).catch(() => {})
       }
     } catch (error) {
       await tryGivingBack()

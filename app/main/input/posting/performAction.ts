@@ -23,7 +23,7 @@ const LONGEST_WAIT_MS = 60_000
 
 /** A browser heeds only some of the steps that come while it draws one picture. */
 const WHEEL_STEP_MS = 20
-/** So many lead to the end of a long page. */
+/** This many steps lead to the end of a long page. */
 const MOST_WHEEL_STEPS = 1000
 const WHEEL_DELTA = 120
 /** Where a platform has no unit, each step is an event of its own. */

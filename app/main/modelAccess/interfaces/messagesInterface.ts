@@ -1,6 +1,6 @@
 import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
 import { z } from 'zod'
-import type { Unfinished } from '../modelErrors'
+import type { UnfinishedReason } from '../modelErrors'
 
 /** What the hosted service allows at most. The model's thinking counts too, and must not use up the reply. */
 export const MAX_TOKENS = 8192
@@ -20,7 +20,7 @@ export const messagesEndpoint = ({ baseUrl, apiKey, runId }: Access) => ({
 })
 
 /** Null when the model has finished the message. */
-export const unfinishedMessage = (message: unknown): Unfinished | null => {
+export const unfinishedMessage = (message: unknown): UnfinishedReason | null => {
   const { stop_reason: code, stop_details: details } = EndSchema.parse(message)
   return !code || FINISHED.includes(code) ? null : { code, refusal: details?.explanation }
 }

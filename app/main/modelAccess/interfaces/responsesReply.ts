@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { Unfinished } from '../modelErrors'
+import type { UnfinishedReason } from '../modelErrors'
 import { CuaActionSchema } from './cuaAction'
 
 /** A reply of a model that may use the computer. */
@@ -64,7 +64,7 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
 }
 
 /** Null when the model has finished the reply. */
-export const unfinishedReply = (reply: unknown): Unfinished | null => {
+export const unfinishedReply = (reply: unknown): UnfinishedReason | null => {
   const { status, incomplete_details, output } = ReplySchema.parse(reply ?? {})
   const messages = (output ?? []).filter(({ type }) => type === 'message')
   const refusal = messages.flatMap(({ content }) => Refusals.parse(content)).join('')

@@ -3,7 +3,7 @@ import { type AskService, count, flag, listOf, text } from '../../account/askSer
 import { platformOf } from '../projectScopes'
 import { review } from './review'
 
-/** A plan takes along and lists so many skills. */
+/** How many skills a plan takes along and lists. */
 const PLAN_SEARCH_LIMIT = 15
 
 type ForChat = { projectId?: string | null }

@@ -20,7 +20,7 @@ type Dependencies = {
   debug: Debug
 }
 export type Foreground = ReturnType<typeof createForeground>
-export type Seen = Pick<ForegroundVerdict, 'method' | 'matched' | 'frontmostApp'>
+export type ForegroundFinding = Pick<ForegroundVerdict, 'method' | 'matched' | 'frontmostApp'>
 type Capture = NonNullable<ForegroundCheck['capture']>
 
 /** Sees which application is in front after something was started or clicked. */
@@ -40,7 +40,7 @@ export const createForeground = (dependencies: Dependencies) => {
   const seeForeground = async (
     cause: 'launch' | 'click',
     check: Pick<ForegroundCheck, 'expected' | 'capture' | 'appOnly'>,
-  ): Promise<Seen> => {
+  ): Promise<ForegroundFinding> => {
     const { expected } = check
     emitStatus(`Waiting for "${expected}" to come to the front…`, FOREGROUND_SECONDS)
     try {
@@ -63,7 +63,11 @@ export const createForeground = (dependencies: Dependencies) => {
   return { lookAgain, seeForeground }
 }
 
-export const noteForeground = async (chat: Pick<Chat, 'note'>, expected: string, seen: Seen) => {
+export const noteForeground = async (
+  chat: Pick<Chat, 'note'>,
+  expected: string,
+  seen: ForegroundFinding,
+) => {
   const { method, matched, frontmostApp } = seen
   if (!frontmostApp) return
   const finding = matched

@@ -9,7 +9,7 @@ import type { BackgroundWork } from './backgroundWork'
 import type { PendingRuns } from './pendingRuns'
 import type { ScheduleLocal } from './scheduleLocal'
 
-/** So many failures in a row pause a schedule: it would go on spending credits. */
+/** This many failures in a row pause a schedule: it would go on spending credits. */
 const MAX_CONSECUTIVE_FAILURES = 3
 
 /** What the agent answered to the request that ran a task, or what that has thrown. */

@@ -26,7 +26,7 @@ export const nextOccurrence = ({ after = Date.now(), ...row }: Recurrence & { af
   return null
 }
 
-/** Answers at most so many, the earliest first. */
+/** The next `count` times at most, the earliest first. */
 export const nextOccurrences = (row: Parameters<typeof nextOccurrence>[0], count: number) => {
   const found: number[] = []
   for (let next = nextOccurrence(row); next !== null; ) {

@@ -9,7 +9,7 @@ export const overlayLengths = (scale: number) => ({
   maxHeight: Math.round(440 * scale),
   /** Between a window that nobody has placed and the corner of its display. */
   inset: Math.round(16 * scale),
-  /** So much of the title bar must be on a display, so that the window can be dragged. */
+  /** This much of the title bar must be on a display, so that the window can be dragged. */
   grip: { width: 40 * scale, height: 20 * scale },
 })
 type OverlayLengths = ReturnType<typeof overlayLengths>

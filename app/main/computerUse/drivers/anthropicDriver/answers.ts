@@ -17,7 +17,7 @@ const INTERRUPTED =
   'Interrupted: the run paused before this finished, so it may not have run. The screen now is below.'
 
 /** What the newest reply asks for. The service wants an answer to each of its tool uses. */
-export type Pending = { toolUses: ToolUse[]; blocks: ComputerBlock[] }
+export type PendingCalls = { toolUses: ToolUse[]; blocks: ComputerBlock[] }
 type Outcome = NextArgs & {
   /** The screen after the batch. Without it no use of the computer was carried out. */
   image?: ImageBlockParam
@@ -28,7 +28,7 @@ type Pause = Pick<ResumeArgs, 'callOutput' | 'functionOutputs' | 'note'> & {
 }
 
 /** What came of the newest reply, or what the model is told after it had stopped. */
-export const answerReply = (pending: Pending, outcome: Outcome): UserBlock[] => {
+export const answerReply = (pending: PendingCalls, outcome: Outcome): UserBlock[] => {
   const { userText, recitation, image } = outcome
   const answers = userText
     ? [...answerUnrecognized(pending), textBlock(userText), ...(image ? [image] : [])]
@@ -37,7 +37,7 @@ export const answerReply = (pending: Pending, outcome: Outcome): UserBlock[] => 
 }
 
 /** Tells the model what came of each tool use, and shows it the screen that they left. */
-const answerBatch = (pending: Pending, outcome: Outcome): UserBlock[] => {
+const answerBatch = (pending: PendingCalls, outcome: Outcome): UserBlock[] => {
   const { note, failedActionIndex, image } = outcome
   const results = pending.toolUses.map((toolUse) => answerToolUse(toolUse, pending, outcome))
   if (!image) return [...results, ...textBlocks(note)]
@@ -57,7 +57,7 @@ const answerBatch = (pending: Pending, outcome: Outcome): UserBlock[] => {
 
 const answerToolUse = (
   toolUse: ToolUse,
-  { blocks }: Pending,
+  { blocks }: PendingCalls,
   { functionOutputs, actionError = 'this action failed', failedActionIndex, image, zoom }: Outcome,
 ) => {
   const given = functionOutputs?.find(({ callId }) => callId === toolUse.id)
@@ -83,7 +83,7 @@ const answerToolUse = (
 
 /** Answers a reply that the run paused on, with the screen as it is now, and what happened meanwhile. */
 export const answerPaused = (
-  { toolUses, blocks }: Pending,
+  { toolUses, blocks }: PendingCalls,
   { note, image, ...outputs }: Pause,
 ): UserBlock[] => {
   const answers = toolUses.map((toolUse) =>
@@ -95,11 +95,11 @@ export const answerPaused = (
 }
 
 /** Answers a reply that counted as the end, since it asked only for tools that do not exist. */
-const answerUnrecognized = ({ toolUses }: Pending) =>
+const answerUnrecognized = ({ toolUses }: PendingCalls) =>
   toolUses.map((toolUse) => toolError(toolUse, NOT_RECOGNIZED))
 
 /** Answers such a reply while the model may still find the right tool. */
-export const answerUnrouted = ({ toolUses }: Pending): UserBlock[] =>
+export const answerUnrouted = ({ toolUses }: PendingCalls): UserBlock[] =>
   toolUses.map((toolUse) => {
     const { name } = toolUse
     return toolError(

@@ -3,7 +3,7 @@ import { conversationLostError } from '../../../modelAccess/modelErrors'
 import type { Rectangle } from '../../../platform/desktop'
 import type { ComputerUseDriver, CuaDriverOptions } from '../computerUseDriver'
 import { buildGoalText } from '../instructions'
-import { answerPaused, answerReply, answerUnrouted, type Pending } from './answers'
+import { answerPaused, answerReply, answerUnrouted, type PendingCalls } from './answers'
 import { anthropicView, createPictures, type Frame, type ImageOptions } from './pictures'
 import { createMessagesRequest } from './request'
 import {
@@ -16,7 +16,7 @@ import {
 } from './transcript'
 
 const MAX_UNROUTED_RETRIES = 2
-const NOTHING_PENDING: Pending = { toolUses: [], blocks: [] }
+const NOTHING_PENDING: PendingCalls = { toolUses: [], blocks: [] }
 
 type Options = { frame?: Frame; replyOnly?: boolean; retries?: number }
 

@@ -7,7 +7,7 @@ import { roundHalfUp } from '../../../screen/roundHalfUp'
 /** The length of a wait that names none. */
 export const DEFAULT_WAIT_MS = 1000
 
-/** What the screen gets to show the effect of an action. */
+/** How long the screen gets to show the effect of an action. */
 export const SETTLE_MS = {
   click: 600,
   double_click: 600,

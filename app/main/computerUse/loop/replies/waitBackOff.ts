@@ -35,7 +35,7 @@ export const createWaitBackOff = ({ debug }: { debug: Debug }) => {
   }
 }
 
-/** The same actions, with waits that last so long together. */
+/** The same actions, with waits that last `totalMs` together. */
 const sizeWaits = (actions: CuaAction[], totalMs: number) => {
   const waits = actions.filter(isWait)
   const eachMs = Math.floor(totalMs / waits.length)

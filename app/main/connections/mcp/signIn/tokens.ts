@@ -5,7 +5,7 @@ import type { Registration } from './registration'
 import { signInError } from './signInError'
 import { OptionalText, postToService } from './signInService'
 
-/** An access token that ends so soon is renewed rather than sent. */
+/** An access token that ends within this time is renewed rather than sent. */
 const REFRESH_SKEW_MS = 60_000
 const SIGN_IN_ENDED = ['invalid_grant', 'invalid_client', 'unauthorized_client']
 

@@ -7,14 +7,14 @@ import type { McpError } from '../mcpClient/mcpError'
 import { discover } from '../signIn/discovery'
 import { toolSnapshots } from './toolSnapshots'
 
-/** `previous` are the tools of an earlier list: what the user has decided about them still holds. */
-type Wanted = McpServer & { previous?: unknown }
-type Typed = Auth & { url: string; key: string | null; previous?: unknown }
+/** The tools of an earlier list. What the user has decided about them still holds. */
+type Earlier = { previous?: unknown }
+type UnsavedServer = Auth & { url: string; key: string | null }
 export type ToolLists = ReturnType<typeof createToolLists>
 
 /** Asks MCP servers for their tools. Whatever goes wrong is an answer. */
 export const createToolLists = ({ appVersion }: { appVersion: string }) => {
-  const listMcpTools = async ({ previous, ...server }: Wanted): Promise<ToolList> => {
+  const listMcpTools = async ({ previous, ...server }: McpServer & Earlier): Promise<ToolList> => {
     const client = createMcpClient({ ...server, clientVersion: appVersion })
     try {
       const { tools, protocolVersion } = await client.listTools()
@@ -30,7 +30,12 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
   }
 
   /** Lists tools with a key that is not saved. Without one, a refusal tells whether the server takes a sign-in. */
-  const fetchMcpTools = async ({ url, key, previous, ...auth }: Typed): Promise<ToolList> => {
+  const fetchMcpTools = async ({
+    url,
+    key,
+    previous,
+    ...auth
+  }: UnsavedServer & Earlier): Promise<ToolList> => {
     const headers = key ? authHeaders(auth, key) : {}
     const list = await listMcpTools({ url, headers, previous })
     const isKeySent = Object.keys(headers).length > 0

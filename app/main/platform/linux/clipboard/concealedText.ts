@@ -15,7 +15,7 @@ const ATOMS = [
   'x-kde-passwordManagerHint',
 ] as const
 
-/** The server takes only so much at once. */
+/** The server takes no more at once. */
 const PART_BYTES = 1 << 17
 const REPLACE = 0
 const APPEND = 2

@@ -4,7 +4,7 @@ import { findCredentials } from '@napi-rs/keyring'
 import type { SafeStorage } from '../../platform'
 import { KEY_NAME, openEntry } from './keyringEntry'
 
-/** The program stands still for so long. The question stays, and once it is answered the next call works. */
+/** The program stands still for this long at most. The question stays, and once it is answered the next call works. */
 const WAIT_FOR_USER_MS = 60_000
 const CIPHER = 'aes-256-gcm'
 const KEY_BYTES = 32

@@ -33,7 +33,7 @@ export const createProgramPage = ({
 }: Dependencies) => {
   let address = ''
   let isLoading = false
-  let hasLoaded = () => {}
+  let finishLoading = () => {}
 
   session.on('Fetch.requestPaused', async ({ requestId, request }) => {
     const file = await files.answer(request.url).catch(() => undefined)
@@ -54,7 +54,7 @@ export const createProgramPage = ({
     isLoading = false
     // Chromium asks before it closes a page only where the user has touched it.
     session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
-    hasLoaded()
+    finishLoading()
   })
 
   const guard: PageScript = {
@@ -82,7 +82,7 @@ export const createProgramPage = ({
     await ready
     isLoading = true
     const loaded = new Promise<void>((resolve) => {
-      hasLoaded = resolve
+      finishLoading = resolve
     })
     session.tell('Page.navigate', { url: files.address })
     await loaded

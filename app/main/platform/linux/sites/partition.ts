@@ -30,7 +30,7 @@ export const createPartition = ({ folder, switches, browserGone }: Dependencies)
   let users = 0
   let rest: NodeJS.Timeout | undefined
   /** Settles when no earlier browser uses the profile any more. */
-  let isFree: Promise<unknown> = Promise.resolve()
+  let whenFree: Promise<unknown> = Promise.resolve()
 
   const start = async (triesLeft = MOST_TRIES): Promise<DisplayedBrowser> => {
     const browser = await startDisplayedBrowser(() =>
@@ -48,7 +48,7 @@ export const createPartition = ({ folder, switches, browserGone }: Dependencies)
   }
   const browser = createPresentBrowser({
     start: async () => {
-      await isFree
+      await whenFree
       return start()
     },
     browserGone,
@@ -56,8 +56,8 @@ export const createPartition = ({ folder, switches, browserGone }: Dependencies)
 
   const end = async () => {
     clearTimeout(rest)
-    isFree = Promise.all([isFree, browser.end()])
-    await isFree
+    whenFree = Promise.all([whenFree, browser.end()])
+    await whenFree
   }
   const use = async <Result>(task: (browser: DisplayedBrowser) => Promise<Result>) => {
     users += 1
@@ -85,7 +85,7 @@ export const createPartition = ({ folder, switches, browserGone }: Dependencies)
     /** Closes the windows as well. */
     clearStorageData: async () => {
       const cleared = end().then(() => removeProfile(folder))
-      isFree = cleared.catch(() => {})
+      whenFree = cleared.catch(() => {})
       await cleared
     },
   }
