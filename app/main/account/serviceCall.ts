@@ -1,4 +1,5 @@
 import { asOf, type ChangeCount } from '../../shared/asOf'
+import { asRecord } from '../../shared/isRecord'
 import type { ServiceFailure } from '../../shared/records/serviceFailure'
 import { SITE_NAME } from '../../shared/releaseChannels'
 import { AnswerTooLong, exchange, isSendable, jsonBody, parseAnswer } from '../platform/webRequest'
@@ -92,7 +93,7 @@ const readAnswer = (reply: ServiceReply): ServiceAnswer => {
   const { status, json } = reply
   if (isAccepted(reply)) return { ok: true, json }
   if (status === 401) return { ok: false, status, error: 'Signed out.' }
-  const { error, message } = Object(json)
+  const { error, message } = asRecord(json)
   return {
     ok: false,
     status,

@@ -1,3 +1,5 @@
+import { asRecord } from '../../shared/isRecord'
+
 /** The user reads this when a server gives no answer. The technical reason belongs in the log. */
 export const unreachable = (label: string) =>
   `Couldn't reach the ${label} server. Check your internet connection and try again.`
@@ -8,6 +10,7 @@ export const notSendable = (label: string) =>
 
 /** The technical reason in a word or two, for a user who has chosen the server. */
 export const noAnswerCause = (error: unknown): string => {
-  const { message, cause } = Object(error)
-  return String(cause?.code ?? cause?.message ?? message)
+  const { message, cause } = asRecord(error)
+  const { code, message: reason } = asRecord(cause)
+  return String(code ?? reason ?? message)
 }

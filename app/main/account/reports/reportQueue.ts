@@ -84,7 +84,7 @@ export const createReportQueue = ({ userDataPath, debug }: Dependencies) => {
   return { read, add, has, settle }
 }
 
-/** Whose report is this? The key of one account must not send those of another, who may sign in again. */
+/** Whether an account may send the report. That of another one waits until its user signs in again. */
 export const belongsTo = (email: string, { account }: QueuedReport) =>
   !account || account === accountMark(email)
 

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { asRecord } from '../../../shared/isRecord'
 import type { InputAction } from '../../input/inputAction'
 import { InputActionSchema } from '../../input/inputActionSchema'
 import { stripNulls } from '../../modelAccess/answers/modelJson'
@@ -95,7 +96,7 @@ export const buildFunctionAction = (name: string, args?: unknown): FunctionActio
 const readArguments = (args: unknown): Record<string, unknown> | null => {
   try {
     const given = typeof args === 'string' ? JSON.parse(args.trim() || '{}') : args
-    return Object(stripNulls(given))
+    return asRecord(stripNulls(given))
   } catch {
     return null
   }

@@ -1,6 +1,8 @@
 /** The functions that a model calls in the fallback. They have nothing to do with the MCP servers of users. */
+
 import type { ChatCompletionFunctionTool } from 'openai/resources/chat/completions'
 import { z } from 'zod'
+import { asRecord } from '../../../shared/isRecord'
 import type { InputAction } from '../../input/inputAction'
 import { buildActionToolDefs, InputActionSchema } from '../../input/inputActionSchema'
 import { stripNulls } from '../../modelAccess/answers/modelJson'
@@ -45,7 +47,7 @@ export const buildInputAction = (
   name: string,
   args: object = {},
 ): { ok: true; action: InputAction } | { ok: false; error: string } => {
-  const call = InputActionSchema.safeParse({ ...Object(stripNulls(args)), type: name })
+  const call = InputActionSchema.safeParse({ ...asRecord(stripNulls(args)), type: name })
   return call.success
     ? { ok: true, action: call.data }
     : { ok: false, error: z.prettifyError(call.error) }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { asRecord } from '../../../shared/isRecord'
 import { count, flag, listOf, text, textOrNull } from '../../account/askService'
 import type { ApiSummary, McpSummary, Project } from '../projectsCache'
 
@@ -23,9 +24,9 @@ const ProjectSchema = z
     rejected_count: count,
     tasks: listOf(TaskSchema),
     skill_count: count,
-    apis: listOf(z.custom<ApiSummary>((api) => typeof Object(api).api_id === 'string')),
+    apis: listOf(z.custom<ApiSummary>((api) => typeof asRecord(api).api_id === 'string')),
     mcp_servers: listOf(
-      z.custom<McpSummary>((server) => typeof Object(server).mcp_server_id === 'string'),
+      z.custom<McpSummary>((server) => typeof asRecord(server).mcp_server_id === 'string'),
     ),
   })
   .transform(

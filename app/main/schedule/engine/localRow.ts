@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { asRecord } from '../../../shared/isRecord'
 import {
   type LastResult,
   LastResultSchema,
@@ -39,7 +40,7 @@ const FileSchema = z.object({
   lastResultById: table(LastResultSchema),
 })
 export const isUsable = (content: unknown): content is object =>
-  Object(content).version === LOCAL_VERSION
+  asRecord(content).version === LOCAL_VERSION
 
 export const rowsIn = (content: object) => {
   const file = FileSchema.parse(content)

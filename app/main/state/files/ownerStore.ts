@@ -1,3 +1,4 @@
+import { asRecord } from '../../../shared/isRecord'
 import type { Debug } from '../debugLog'
 import { readText, writeJsonAtomic } from './jsonFiles'
 import { parseOrKeepCopy } from './keptCopies'
@@ -18,7 +19,7 @@ const fileQueues = createQueues()
 /** A file with one list of entries for each account that was ever signed in, "" being none. */
 export const createOwnerStore = <Entry>({ path, version, debug, upgrade }: Options<Entry>) => {
   const isUsable = (content: unknown): content is Content<Entry> => {
-    const { version: found, owners } = Object(content)
+    const { version: found, owners } = asRecord(content)
     const isKnown = found === version || (upgrade !== undefined && found === version - 1)
     const isMap = owners instanceof Object
     return isKnown && isMap && Object.values(owners).every(Array.isArray)

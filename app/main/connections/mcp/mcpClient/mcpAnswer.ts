@@ -1,3 +1,4 @@
+import { asRecord } from '../../../../shared/isRecord'
 import { withoutKeys } from '../../../platform/keysInTexts'
 import { parseAnswer, readBody } from '../../../platform/webRequest'
 import { readEventStream } from './eventStream'
@@ -21,7 +22,7 @@ export const findAnswer = async (
 ): Promise<unknown> => {
   if (!isEventStream(res)) return parseAnswer(await readBody(chunks))
   for await (const message of readEventStream(chunks)) {
-    const { id: answered, result, error } = Object(message)
+    const { id: answered, result, error } = asRecord(message)
     if (answered === id && (result !== undefined || error !== undefined)) return message
   }
   return null
@@ -54,10 +55,11 @@ export const resultOf = (
         : "the server's answer was not JSON",
     )
   }
-  const { result, error } = Object(answer)
+  const { result, error } = asRecord(answer)
   if (!error) return result
+  const { message, code } = asRecord(error)
   // Some servers quote the key that they were sent.
-  const said = withoutKeys(String(error.message || 'unknown'), credentials)
-  const message = `the server answered an error: ${said.slice(0, MAX_QUOTED_CHARS)}`
-  throw mcpError(message, { kind: 'rpc', code: error.code })
+  const said = withoutKeys(String(message || 'unknown'), credentials)
+  const quoted = said.slice(0, MAX_QUOTED_CHARS)
+  throw mcpError(`the server answered an error: ${quoted}`, { kind: 'rpc', code })
 }

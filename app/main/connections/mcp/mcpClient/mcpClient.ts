@@ -1,3 +1,4 @@
+import { asRecord } from '../../../../shared/isRecord'
 import { unlessAborted } from '../../../platform/unlessAborted'
 import { type McpError, mcpError } from './mcpError'
 import { createMcpRequests, type HeaderSource, type Session } from './mcpRequests'
@@ -37,7 +38,7 @@ export const createMcpClient = ({
     session = null
     version = null
     const first = await server.request(initializeMessage(clientVersion), { session, signal })
-    const { protocolVersion, serverInfo } = Object(first.result)
+    const { protocolVersion, serverInfo } = asRecord(first.result)
     const opened = {
       id: first.sessionId,
       protocolVersion: String(protocolVersion || PROTOCOL_VERSION),
@@ -75,7 +76,7 @@ export const createMcpClient = ({
     let tools: unknown[] = []
     let params = {}
     for (let page = 0; page < MAX_TOOL_PAGES; page++) {
-      const answer = Object(await ask({ method: 'tools/list', params }, signal))
+      const answer = asRecord(await ask({ method: 'tools/list', params }, signal))
       if (Array.isArray(answer.tools)) tools = tools.concat(answer.tools)
       if (!answer.nextCursor) break
       params = { cursor: answer.nextCursor }

@@ -1,3 +1,4 @@
+import { asRecord } from '../../../../shared/isRecord'
 import type { RefetchedTools, ToolList } from '../../../../shared/records/toolList'
 import type { VelmoProjects } from '../../../projects/velmoProjects'
 import type { Debug } from '../../../state/debugLog'
@@ -70,7 +71,7 @@ export const createSavedToolLists = ({
       const error = 'That MCP server could not be read from VelmoLink just now.'
       return { ok: false, error, status: definition.status }
     }
-    const { tools: previous } = Object(definition.row.mcp_server_tools)
+    const { tools: previous } = asRecord(definition.row.mcp_server_tools)
     const list = await listTools(wanted.owner, server, previous)
     if (!list.ok) return { ...list, ...(list.kind === 'auth' && { needsKey: true }) }
 
