@@ -17,8 +17,7 @@ const agent = await startAgentProgram(
   { desktop },
   { velmoAccountEmail: account.email, velmoBaseUrl: service.address, apiKey },
 )
-// Only after that does its page know who is signed in.
-await agent.restart()
+await agent.restartWithKey()
 afterAll(async () => {
   await agent.end()
   await desktop.end()

@@ -18,9 +18,7 @@ const startProgram = async (drive: Minds['drive']) => {
     { provider: 'anthropic', apiKey: 'key', autonomousMode: true, ...service.addresses },
   )
   onTestFinished(agent.end)
-  // At its first start it asks for an account, since there is no key yet.
-  await agent.restart()
-  return { ...agent, page: agent.getProgram().getPage(), requests: service.requests }
+  return { ...agent, page: await agent.restartWithKey(), requests: service.requests }
 }
 
 test('a model that was talked into it can give itself no orders in the window of the program', async () => {

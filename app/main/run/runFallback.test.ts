@@ -43,9 +43,7 @@ test.each([
   { answer: 'End run', status: 'blocked', drafts: 1 },
 ])('before something is deleted the window asks: $answer', async ({ answer, status, drafts }) => {
   const agent = await startProgram()
-  // At its first start it asks for an account, since there is no key yet.
-  await agent.restart()
-  const window = agent.getProgram().getPage()
+  const window = await agent.restartWithKey()
   const press = (name: string) => window.getByRole('button', { name, exact: true }).click()
   await window.getByRole('textbox', { name: 'Message' }).fill('Tidy up')
   await press('Send')

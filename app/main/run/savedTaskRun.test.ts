@@ -24,10 +24,7 @@ test('a saved task is run from its page, and the report of the run names it and 
     apiKey,
   })
   onTestFinished(agent.end)
-  // At its first start it asks for an account, since there is no key yet.
-  await agent.restart()
-
-  const window = agent.getProgram().getPage()
+  const window = await agent.restartWithKey()
   const press = (name: string) => window.getByRole('button', { name, exact: true }).click()
   await press('Tasks')
   await window.getByRole('combobox', { name: 'Current project' }).selectOption('Garden')

@@ -23,6 +23,11 @@ export const startAgentProgram = async (
   // A key is stored encrypted, which only the program can do.
   await invoke(IPC.Settings.Set, { apiKey })
 
+  /** Kills the program, and starts it anew. */
+  const restart = async () => {
+    await program.end()
+    program = await start()
+  }
   return {
     getProgram: () => program,
     invoke,
@@ -31,10 +36,11 @@ export const startAgentProgram = async (
     step: (conversationId: string, step: Omit<AgentStep, 'conversationId'>) =>
       invoke(IPC.Agent.Step, { conversationId, ...step }),
     stop: () => invoke(IPC.Tools.Stop),
-    /** Kills the program, and starts it anew. */
-    restart: async () => {
-      await program.end()
-      program = await start()
+    restart,
+    /** Answers a page that is ready for a goal. That of the first start asks for an account, since it found no key. */
+    restartWithKey: async () => {
+      await restart()
+      return program.getPage()
     },
     end: () => program.end(),
   }

@@ -61,9 +61,7 @@ test('a saved login reaches a window while the user allows it, and its password 
     ...service.addresses,
   })
   onTestFinished(agent.end)
-  // The program asks for an account at its first start, since there is no key yet.
-  await agent.restart()
-  const window = agent.getProgram().getPage()
+  const window = await agent.restartWithKey()
   await window.evaluate(recordAnswers)
 
   const press = (name: string | RegExp) => window.getByRole('button', { name, exact: true }).click()
