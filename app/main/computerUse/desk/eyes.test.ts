@@ -1,10 +1,9 @@
 import { expect, test, vi } from 'vitest'
+import { plainSettings } from '../../../testing/plainSettings'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
 import type { Display, Point, Rectangle } from '../../platform/desktop'
 import { nativeImage } from '../../platform/linux/nativeImage'
 import { createCaptureScreen } from '../../screen/captureScreen'
-import { createSecretStorage } from '../../state/secretStorage'
-import { createSettings } from '../../state/settings/settings'
 import { createStorage } from '../../state/storage/storage'
 import { createEyes } from './eyes'
 
@@ -56,20 +55,11 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
   const storage = createStorage({ userDataPath })
   await storage.init()
   const { id } = await storage.createConversation()
-  const safeStorage = {
-    isEncryptionAvailable: () => false,
-    getSelectedStorageBackend: () => '',
-    encryptString: (text: string) => Buffer.from(text),
-    decryptString: String,
-  }
   const getConversation = vi.fn(storage.getConversation)
   const start = () =>
     createEyes({
       app: { isPackaged: true, getName: () => 'VelmoLink' },
-      settings: createSettings({
-        app: { isPackaged: false, getAppPath: () => '.', getPath: () => userDataPath },
-        secretStorage: createSecretStorage({ safeStorage }),
-      }),
+      settings: plainSettings(userDataPath),
       screen,
       captureScreen,
       storage: { ...storage, getConversation },
