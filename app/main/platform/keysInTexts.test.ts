@@ -44,6 +44,13 @@ test('a list stays one without its keys, whatever else is as they are', () => {
 
 const secret = 'sk-proj-Ab3dEf6hIj9lMn2pQr5tUv8x'
 
+test('of an endless refusal only the beginning is read', () => {
+  const text = `Wrong key ${secret}. ${'No. '.repeat(1_000_000)}`
+  const shown = withoutKeys(text, { authorization: `Bearer ${secret}` })
+  expect(shown).toMatch(/^Wrong key \[key\] No\. /)
+  expect(shown.length).toBeLessThanOrEqual(100_000)
+})
+
 test.each([
   [`Incorrect key: ${secret}. See our site.`, 'Incorrect key: [key] See our site.'],
   [`Incorrect key: "${secret.slice(0, 20)}..."`, 'Incorrect key: [key]'],

@@ -13,12 +13,15 @@ export const maskKeys = (text: string, keys: string[]) => maskOf(keys)(text)
 
 /** This much of a key in a row is no coincidence, and less is of no use to anybody, as in "sk-proj-********1234". */
 const QUOTED_KEY_CHARS = 12
+/** The main process stands still while it searches a refusal, and nobody reads a longer one. */
+const MAX_REFUSAL_CHARS = 100_000
 
 /**
  * Why a service refused a request with these headers, as it may be logged and shown. Some quote the key that they
  * refuse, whole, cut or with signs around it, so the whole word goes.
  */
-export const withoutKeys = (text: string, headers: Record<string, string>) => {
+export const withoutKeys = (refusal: string, headers: Record<string, string>) => {
+  const text = refusal.slice(0, MAX_REFUSAL_CHARS)
   const keys = keysIn(headers)
   const secrets = keys.join(' ')
   const quotesKey = (word: string) => {
