@@ -11,7 +11,7 @@ const LOST_NOTE =
 /** Goes on with the conversation, or begins another one where the provider does not take this one any longer. */
 export const orAfresh = async (
   drive: Pick<Drive, 'talk' | 'view' | 'chat' | 'plan' | 'save' | 'debug'>,
-  { shot, note = LOST_NOTE, replyOnly }: Opening & { shot: Look | null },
+  { shot, note, replyOnly }: Opening & { shot: Look | null },
   goOn: () => Promise<void>,
 ): Promise<SegmentEnd | null> => {
   const { talk, view, debug } = drive
@@ -24,6 +24,6 @@ export const orAfresh = async (
   }
   const seen = shot ?? (await view.look())
   if (!seen.ok) return captureFailed(drive, seen.error)
-  await talk.begin(seen, { note, replyOnly })
+  await talk.begin(seen, { note: note || LOST_NOTE, replyOnly })
   return null
 }
