@@ -1,3 +1,4 @@
+import { joinGiven } from '../../shared/joinGiven'
 import { ABOUT_SLOTS } from '../../shared/records/userFact'
 import { CATEGORY_DEFINITIONS } from '../../shared/runCategories'
 import { MAX_PLAN_KEYWORDS, MAX_PLAN_STEPS } from './schemas'
@@ -76,7 +77,7 @@ export const plannerUserText = ({
       ? 'A screenshot of the current screen is attached.'
       : 'No screenshot is available.',
   ]
-  return `${blocks.filter(Boolean).join('\n')}\n\nReturn the reply or the plan now.`
+  return `${joinGiven(blocks)}\n\nReturn the reply or the plan now.`
 }
 
 const osLabel = (platform: string) => OS_LABELS[platform] ?? (platform || 'this OS')

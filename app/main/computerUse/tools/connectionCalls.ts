@@ -22,10 +22,10 @@ export const readConnectionCall = async (
   call: FunctionCall,
 ): Promise<ConnectionCall | { error: string }> => {
   const words = WORDS[call.name as keyof typeof WORDS]
-  const given = parseJson(call.arguments)
+  const given = parseArgument(call.arguments)
   if (given === undefined) return { error: "the call's arguments were not valid JSON" }
   const asked = asRecord(given)
-  const args = parseJson(asked.args ?? {})
+  const args = parseArgument(asked.args ?? {})
   if (args === undefined) return { error: 'args was not a JSON object written as a string' }
   if (!isRecord(args)) return { error: 'args must be a JSON object' }
 
@@ -46,7 +46,7 @@ export const readConnectionCall = async (
   return { conn, op, args }
 }
 /** Undefined for what is no JSON. */
-const parseJson = (given: unknown): unknown => {
+const parseArgument = (given: unknown): unknown => {
   if (typeof given !== 'string') return given
   try {
     return JSON.parse(given.trim() || '{}')

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { joinGiven } from '../../../../shared/joinGiven'
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import { unfinishedMessage } from '../../../modelAccess/interfaces/messagesInterface'
 import type {
@@ -41,7 +42,7 @@ export const readReply = (raw: unknown) => {
     isUnfinished: unfinished !== null,
     /** The content as it must be sent back. */
     content,
-    text: texts.filter(Boolean).join(' ').trim() || (unfinished?.refusal ?? ''),
+    text: joinGiven(texts, ' ').trim() || (unfinished?.refusal ?? ''),
     toolUses: content.filter(hasType('tool_use')).map((block) => ToolUseSchema.parse(block)),
     raw,
   }
