@@ -12,7 +12,7 @@ export const keyPlaceholder = (help: string | null) =>
   help ? `Where to get it: ${help}` : 'Paste your key'
 
 /** Why a sign-in has failed. Empty where the user has cancelled it. */
-export const signInError = ({ cancelled, error }: Extract<SignInAnswer, { ok: false }>) =>
+export const signInErrorText = ({ cancelled, error }: Extract<SignInAnswer, { ok: false }>) =>
   cancelled ? '' : `Couldn't sign in: ${error}`
 
 /** How an API is sent its key. Empty where it takes none. */

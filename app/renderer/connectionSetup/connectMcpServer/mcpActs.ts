@@ -2,7 +2,7 @@ import type { Signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
-import { signInError } from '../connectionWords'
+import { signInErrorText } from '../connectionWords'
 import { type Choices, changedOperations } from '../operationList'
 import { hasToSignIn, signInOf, typedServerKey } from './mcpAccess'
 import type { McpCard } from './mcpCard'
@@ -53,7 +53,7 @@ export const createMcpActs = (
       // The sign-in is of no use if the user has typed another address meanwhile.
       if (!hasToSignIn(card.value)) await connect()
     } else if (!answer.cancelled) {
-      change({ error: signInError(answer) })
+      change({ error: signInErrorText(answer) })
     }
   }
   const cancelSignIn = () => void invoke(IPC.Connectors.CancelSignIn).catch(() => {})

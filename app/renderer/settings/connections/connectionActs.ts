@@ -2,7 +2,7 @@ import { signal } from '@preact/signals-core'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import { lookUp } from '../../../shared/lookUp'
 import type { ConnectionRow, SignInAnswer } from '../../../shared/records/connections'
-import { signInError } from '../../connectionSetup/connectionWords'
+import { signInErrorText } from '../../connectionSetup/connectionWords'
 import { asRefusal } from '../../mainProcess/refusals'
 import { refetchText, savedTrialText } from './connectionRowWords'
 
@@ -59,7 +59,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     signIn: act('signIn', async ({ ref }) => {
       const signIn = invoke(IPC.Connectors.SignIn, { ref })
       const answer: SignInAnswer = await signIn.catch(asRefusal)
-      if (!answer.ok) return signInError(answer)
+      if (!answer.ok) return signInErrorText(answer)
       await refresh()
     }),
     cancelSignIn: () => invoke(IPC.Connectors.CancelSignIn).catch(console.error),

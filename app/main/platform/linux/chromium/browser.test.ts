@@ -1,7 +1,7 @@
 import { spawn, spawnSync } from 'node:child_process'
 import { chmod, readdir } from 'node:fs/promises'
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { buildProgram } from '../../../../testing/buildProgram'
+import { buildTestProgram } from '../../../../testing/buildTestProgram'
 import { temporaryFolder } from '../../../../testing/temporaryFolder'
 import { waitUntil } from '../../../../testing/waitUntil'
 import { startBrowser } from './browser'
@@ -23,7 +23,7 @@ test('what a browser has written goes with it', async () => {
 })
 
 test('a window that comes too late for its browser leaves no process behind', async () => {
-  const program = await buildProgram('killed/openWindowTooLate')
+  const program = await buildTestProgram('killed/openWindowTooLate')
   const main = spawn(process.execPath, [program], { stdio: 'ignore' })
   const late = await waitUntil('the process of the second window', () => {
     const search = ['--parent', `${main.pid}`, '--full', 'html,w2']

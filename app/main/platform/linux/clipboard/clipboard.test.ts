@@ -2,7 +2,7 @@ import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { promisify } from 'node:util'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
-import { buildProgram } from '../../../../testing/buildProgram'
+import { buildTestProgram } from '../../../../testing/buildTestProgram'
 import { startPlatform } from '../../../../testing/desktop/startPlatform'
 import { waitUntil } from '../../../../testing/waitUntil'
 import { loadSyntheticInput } from '../xlib/syntheticInput'
@@ -50,7 +50,7 @@ test.each([
   { write: 'writeText', left: 'from a killed program' },
   { write: 'writeConcealedText', left: '' },
 ])('when the program is killed, $write has left "$left"', async ({ write, left }) => {
-  const program = await buildProgram('killed/copyUntilKilled')
+  const program = await buildTestProgram('killed/copyUntilKilled')
   const writer = spawn(process.execPath, [program, write])
   await once(writer.stdout, 'data')
   expect(await clipboard.readText()).toBe('from a killed program')

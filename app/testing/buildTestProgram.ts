@@ -2,7 +2,7 @@ import { resolve } from 'node:path'
 import { build } from 'esbuild'
 
 /** Builds a program for a process of its own, from a file here such as "killed/saveUntilKilled", and answers its path. */
-export const buildProgram = async (name: string) => {
+export const buildTestProgram = async (name: string) => {
   const program = resolve('dist/testing', `${name}.js`)
   await build({
     entryPoints: [`app/testing/${name}.ts`],
