@@ -1,5 +1,5 @@
 /** Real answers and definitions have some twenty levels. A few thousand cannot even be written as JSON. */
-const MAX_LEVELS = 200
+export const MAX_LEVELS = 200
 
 /** True also of an object that holds itself. */
 export const isNestedTooDeeply = (value: unknown, levels = MAX_LEVELS): boolean =>

@@ -5,7 +5,13 @@ import { live } from 'lit-html/directives/live.js'
 
 /** What the user decides about an operation of an API, or a tool of a server. */
 export type Choices = { enabled: boolean; effect: 'read' | 'write' }
-export type CardOperation = Choices & { label: string; detail: string; isCode?: boolean }
+export type CardOperation = Choices & {
+  label: string
+  detail: string
+  isCode?: boolean
+  /** Why Velmo cannot use it, whatever the user chooses. */
+  problem?: string | null
+}
 
 /** The operations, once the user has chosen something for the one at a place. */
 export const changedOperations = <Operation extends CardOperation>(
@@ -36,7 +42,7 @@ export const createOperationLists = () => {
 }
 
 const operationRow = (
-  { label, detail, isCode, enabled, effect }: CardOperation,
+  { label, detail, isCode, problem, enabled, effect }: CardOperation,
   choose: (choices: Partial<Choices>) => void,
 ) => html`
   <div class="row">
@@ -45,11 +51,13 @@ const operationRow = (
         class="check"
         type="checkbox"
         .checked=${live(enabled)}
+        ?disabled=${Boolean(problem)}
         @change=${() => choose({ enabled: !enabled })}
       >
       <span class="lines">
         <span>${label}</span>
         ${detail ? html`<span class="muted ${isCode ? 'mono' : 'small'}">${detail}</span>` : nothing}
+        ${problem ? html`<span class="muted small">Velmo can't use this: ${problem}.</span>` : nothing}
       </span>
     </label>
     <select

@@ -22,12 +22,15 @@ type PersonalMcp = Entry & { url: string; tools: unknown }
 
 type Place = Pick<ConnectionBase, 'key' | 'access' | 'projectId'>
 
-export const personalApi = (entry: PersonalApi): ApiConnection => ({
-  ...connectionBase(entry, entry.base_url, ownPlace(entry)),
-  kind: 'api',
-  baseUrl: entry.base_url,
-  ops: enabledApiOperations(entry.spec),
-})
+export const personalApi = (entry: PersonalApi): ApiConnection => {
+  const base = connectionBase(entry, entry.base_url, ownPlace(entry))
+  return {
+    ...base,
+    kind: 'api',
+    baseUrl: entry.base_url,
+    ops: enabledApiOperations(entry.spec, base),
+  }
+}
 
 export const personalMcp = (entry: PersonalMcp): McpConnection => ({
   ...connectionBase(entry, entry.url, ownPlace(entry)),

@@ -65,7 +65,7 @@ export const createRunConnections = ({ lists, projects, debug }: Dependencies) =
 const inFull = (listed: ListedConnection, { apis, mcp_servers }: Definitions) => {
   if (listed.kind === 'api') {
     const api = apis.find(({ api_id }) => api_id === listed.id)
-    return api && { ...listed, ops: enabledApiOperations(api.api_spec) }
+    return api && { ...listed, ops: enabledApiOperations(api.api_spec, listed) }
   }
   const server = mcp_servers.find(({ mcp_server_id }) => mcp_server_id === listed.id)
   return server && { ...listed, ops: toolOperations(asRecord(server.mcp_server_tools).tools) }

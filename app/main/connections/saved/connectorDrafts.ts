@@ -6,7 +6,7 @@ import {
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
-import { enabledApiOperations } from '../connection/operations/apiOperations'
+import { personalApi } from '../connection/connectionRecords'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
 import type { SavedApi, SavedMcp } from './connectorsFile'
 
@@ -27,9 +27,9 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
     notes: api.api_source_notes || null,
     at: Date.now(),
   }
-  const ops = enabledApiOperations(entry.spec).length
-  if (ops === 0) throw new Error('connectors: at least one operation must be ticked')
-  return { entry, ops }
+  const { ops } = personalApi(entry)
+  if (ops.length === 0) throw new Error('connectors: at least one operation must be ticked')
+  return { entry, ops: ops.length }
 }
 
 /** The same for an MCP server and its tools. */

@@ -1,6 +1,7 @@
 import { documentedOperations } from '../../../shared/documentedOperations'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
 import type { ApiDraft, DraftedApi } from '../../../shared/records/connectorDraft'
+import { whyNotCallable } from '../../../shared/whyNotCallable'
 import { type CardOperation, type Choices, changedOperations } from '../operationList'
 
 /** What the service drafts from: the documentation, and what the user has said. */
@@ -58,20 +59,28 @@ export const drafted = (draft: DraftedApi) => ({
   parts: [draft, ...draft.more].map(({ api_name, api_spec }) => ({
     name: api_name,
     spec: api_spec,
-    ops: apiCardOps(api_spec),
+    ops: apiCardOps(api_spec, draft),
   })),
   saved: new Map(),
 })
 
-export const apiCardOps = (spec: unknown): ApiOperation[] =>
-  documentedOperations(spec).map(({ id, method, path, baseUrl, summary, effect, enabled }) => ({
-    label: summary || id,
-    detail: `${method} ${baseUrl ?? ''}${path}`,
-    isCode: true,
-    baseUrl,
-    effect,
-    enabled,
-  }))
+export const apiCardOps = (
+  spec: unknown,
+  { api_auth: auth, api_auth_param: authParam }: Pick<ApiDraft, 'api_auth' | 'api_auth_param'>,
+): ApiOperation[] =>
+  documentedOperations(spec).map((operation) => {
+    const { id, method, path, baseUrl, summary, effect, enabled } = operation
+    const problem = whyNotCallable(operation, { auth, authParam })
+    return {
+      label: summary || id,
+      detail: `${method} ${baseUrl ?? ''}${path}`,
+      isCode: true,
+      baseUrl,
+      effect,
+      problem,
+      enabled: enabled && !problem,
+    }
+  })
 
 export const partName = ({ name, parts }: ApiCard, part: ApiPart) =>
   part === parts[0] ? name.trim() : part.name

@@ -30,6 +30,6 @@ export const lacksKey = (card: ApiCard) => {
   if (!takesKey(draft.api_auth) || typedApiKey(card) || target !== 'personal') return false
   if (!existing || !takesKey(existing.def.api_auth)) return true
   const { api_base_url, api_spec } = existing.def
-  const known = hostsOf(addressesOf(api_base_url, apiCardOps(api_spec)))
+  const known = hostsOf(addressesOf(api_base_url, apiCardOps(api_spec, existing.def)))
   return apiCardHosts(card).some((host) => !known.includes(host))
 }

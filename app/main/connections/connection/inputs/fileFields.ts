@@ -2,7 +2,7 @@ import { textOf } from '../../../../shared/definitions'
 import { asRecord } from '../../../../shared/isRecord'
 import type { ApiOperation } from '../operations/apiOperations'
 import { propertiesOf } from './jsonSchema'
-import { requestBody } from './requestBody'
+import { hasFields, requestBody } from './requestBody'
 
 /** A field of the body whose value is the contents of a file, or of several. */
 export type FileField = {
@@ -22,6 +22,12 @@ export const fileFields = (operation: Pick<ApiOperation, 'body'>): FileField[] =
     const as = own ?? (type === 'array' ? fileEncoding(items, isMultipart) : null)
     return as ? [{ name, as, many: !own }] : []
   })
+}
+
+/** Whether the whole body is the contents of a file. */
+export const isFileBody = (operation: Pick<ApiOperation, 'body'>) => {
+  const body = requestBody(operation)
+  return body !== null && !hasFields(body.mediaType) && fileEncoding(body.schema, true) === 'part'
 }
 
 /** How a field carries a file, in the spellings of OpenAPI 3.0 and 3.1. Null when it carries none. */

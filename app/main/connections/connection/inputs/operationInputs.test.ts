@@ -73,6 +73,6 @@ test('each operation of real documents has a name and inputs, and takes its own 
     }),
   )
   expect([documents.length, documents.flat().length]).toEqual([70, 677])
-  // That document shows a text, and a call can only send fields.
-  expect(refused).toEqual(['args.body must be object'])
+  // That document has texts in the place of what they say.
+  expect(refused).toEqual(['args.body must be array', 'args.body must be object'])
 })

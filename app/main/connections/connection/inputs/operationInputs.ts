@@ -4,7 +4,7 @@ import { withoutLineBreaks } from '../../../projects/projectNames'
 import type { Connection } from '../connection'
 import type { ApiOperation } from '../operations/apiOperations'
 import type { ToolOperation } from '../operations/toolOperations'
-import { apiArgsSchema } from './apiArgsSchema'
+import { apiArgsSchema, requiredInputs } from './apiArgsSchema'
 import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
 import { validateArgs } from './validateArgs'
 
@@ -37,7 +37,10 @@ export const tryOperation = <Called extends Connection>(connection: Called) => {
 
 /** The arguments for a trial. Null when the definition has no example for one that the operation needs. */
 const exampleArgs = (connection: Connection, operation: Operation) => {
-  const names = requiredOf(opSchema(connection, operation))
+  const names =
+    'inputSchema' in operation
+      ? requiredOf(operation.inputSchema)
+      : requiredInputs(connection, operation)
   const examples = names.map((name) => [name, exampleOf(operation, name)])
   const isComplete = examples.every(([, example]) => example !== undefined && example !== null)
   return isComplete ? (Object.fromEntries(examples) as Record<string, unknown>) : null

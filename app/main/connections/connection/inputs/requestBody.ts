@@ -2,16 +2,31 @@ import { asRecord, isRecord } from '../../../../shared/isRecord'
 import type { ApiOperation } from '../operations/apiOperations'
 import { propertiesOf, type Schema } from './jsonSchema'
 
-/** The first form in which an operation takes its body. Null when it has none. */
+/** The form in which the program sends a body: the first that it can write. Null when an operation has none. */
 export const requestBody = ({ body }: Pick<ApiOperation, 'body'>) => {
   if (!body) return null
-  const [mediaType = 'application/json', form] = Object.entries(asRecord(body.content))[0] ?? []
+  const forms = Object.entries(asRecord(body.content))
+  const [named, form] = forms.find(([mediaType]) => !isXml(mediaType)) ?? forms[0] ?? []
   const { schema } = asRecord(form)
-  return {
-    mediaType,
-    schema: isRecord(schema) ? schema : { type: 'object' },
-    isRequired: body.required === true,
-  }
+  const isAny = named === '*/*' && asRecord(schema).format !== 'binary'
+  const mediaType = named === undefined || isAny ? 'application/json' : named
+  return { mediaType, schema: isRecord(schema) ? schema : contentOf(mediaType) }
+}
+
+const isXml = (mediaType: string) => /[/+]xml\b/i.test(mediaType)
+
+export const isJson = (mediaType: string) => /[/+]json\b/i.test(mediaType)
+
+/** Whether a body has fields, each of which the model fills by itself. */
+export const hasFields = (mediaType: string) =>
+  isJson(mediaType) ||
+  ['multipart/form-data', 'application/x-www-form-urlencoded'].includes(mediaType)
+
+/** What a body is that nobody has described. */
+const contentOf = (mediaType: string): Schema => {
+  if (hasFields(mediaType)) return { type: 'object' }
+  const isText = mediaType.startsWith('text/') || isXml(mediaType)
+  return { type: 'string', ...(!isText && { format: 'binary' }) }
 }
 
 /** Fields with only one value, by which some services tell operations apart. The program fills them. */

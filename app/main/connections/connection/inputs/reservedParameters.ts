@@ -1,5 +1,5 @@
+import type { Parameter } from '../../../../shared/documentedOperations'
 import type { Auth } from '../auth'
-import type { Parameter } from '../operations/apiOperations'
 
 const RESERVED_HEADERS = [
   'authorization',

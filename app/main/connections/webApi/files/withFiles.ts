@@ -1,6 +1,6 @@
 import { basename } from 'node:path'
 import { isRecord } from '../../../../shared/isRecord'
-import { type FileField, fileFields } from '../../connection/inputs/fileFields'
+import { type FileField, fileFields, isFileBody } from '../../connection/inputs/fileFields'
 import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { sizeLabel } from '../../forModels/sizeLabel'
 import { type FileAccess, inputFile } from './inputFile'
@@ -19,6 +19,19 @@ export const withFiles = async (
   access: FileAccess,
 ): Promise<FilledArgs> => {
   const files: { size: number }[] = []
+  const take = async (path: unknown, as: FileField['as']) => {
+    const file = await inputFile(path, access)
+    if ('error' in file) return access.read ? file : { content: `‹${file.error}›` }
+    files.push({ size: file.size })
+    const label = `‹the file ${file.path} (${sizeLabel(file.size)})›`
+    return { content: file.bytes ? fileContent(file.path, file.bytes, as) : label }
+  }
+
+  if (isFileBody(operation) && args.body !== undefined) {
+    const taken = await take(args.body, 'part')
+    if ('error' in taken) return { error: `body: ${taken.error}` }
+    return { args: { ...args, body: taken.content }, files }
+  }
   if (!isRecord(args.body)) return { args, files }
   const body = { ...args.body }
   for (const { name, as, many } of fileFields(operation)) {
@@ -26,15 +39,11 @@ export const withFiles = async (
     const contents: unknown[] = []
     const paths = many ? [body[name]].flat() : [body[name]]
     for (const [index, path] of paths.entries()) {
-      const file = await inputFile(path, access)
-      if ('error' in file) {
-        if (access.read) return { error: `body.${name}${many ? `[${index}]` : ''}: ${file.error}` }
-        contents.push(`‹${file.error}›`)
-        continue
+      const taken = await take(path, as)
+      if ('error' in taken) {
+        return { error: `body.${name}${many ? `[${index}]` : ''}: ${taken.error}` }
       }
-      files.push({ size: file.size })
-      const label = `‹the file ${file.path} (${sizeLabel(file.size)})›`
-      contents.push(file.bytes ? fileContent(file.path, file.bytes, as) : label)
+      contents.push(taken.content)
     }
     body[name] = many ? contents : contents[0]
   }

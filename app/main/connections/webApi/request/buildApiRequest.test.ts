@@ -170,8 +170,5 @@ test('each operation of real documents gives a request, or says why not', () => 
     })
   const errors = results.flatMap((result) => ('error' in result ? [result.error] : []))
   expect(results).toHaveLength(677)
-  expect([...new Set(errors)]).toEqual([
-    'the path has a parameter the definition does not list',
-    'Authorization cannot be set',
-  ])
+  expect([...new Set(errors)]).toEqual(['Authorization cannot be set'])
 })

@@ -1,15 +1,17 @@
 import { isRecord } from '../../../../shared/isRecord'
 import { jsonBody } from '../../../platform/webRequest'
+import { isJson } from '../../connection/inputs/requestBody'
 import { valueText } from './valueText'
 
 /** The content of a body as it is sent. */
 export const encodeBody = (mediaType: string, content: unknown) => {
+  if (content instanceof File) return content
   if (isRecord(content) && mediaType === 'multipart/form-data') return multipartBody(content)
   if (isRecord(content) && mediaType === 'application/x-www-form-urlencoded') {
     const fields = Object.entries(content).map(([name, value]) => [name, valueText(value)])
     return new URLSearchParams(fields).toString()
   }
-  const isText = typeof content === 'string' && !/[/+]json\b/i.test(mediaType)
+  const isText = typeof content === 'string' && !isJson(mediaType)
   return isText ? content : jsonBody(content)
 }
 

@@ -6,7 +6,7 @@ import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { encodeBody } from './encodeBody'
 
 type Fields = Record<string, unknown>
-type RequestContent = { mediaType: string; body: string | FormData | null }
+type RequestContent = { mediaType: string; body: string | FormData | File | null }
 
 /** The body that a model gave, with all that the program fills itself. */
 export const requestContent = (
@@ -33,7 +33,8 @@ export const requestContent = (
     }
   }
   const fields = given ?? {}
-  if (!isRecord(fields)) return { error: 'the body must be an object, since the key goes in it' }
+  if (!isRecord(fields) || fields instanceof File)
+    return { error: 'the body must be an object, since the key goes in it' }
   const path = authParam.split('.')
   return path.reduce<unknown>(member, fields) === undefined
     ? { mediaType, body: encodeBody(mediaType, withMember(fields, path, key)) }
@@ -42,7 +43,7 @@ export const requestContent = (
 
 /** The body with its fixed fields. Null where there is nothing to send. */
 const withFixed = (given: unknown, fixed: Fields) => {
-  if (given !== null && !isRecord(given)) return given
+  if (given !== null && (!isRecord(given) || given instanceof File)) return given
   const fields = { ...given, ...fixed }
   return given || Object.keys(fields).length > 0 ? fields : null
 }

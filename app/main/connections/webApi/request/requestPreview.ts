@@ -13,7 +13,7 @@ export const requestPreview = (
   const shown = Object.entries(headers).filter(([name]) => name !== 'accept')
   const isForm = body instanceof FormData
   if (isForm) shown.push(['content-type', 'multipart/form-data'])
-  const text = isForm ? JSON.stringify(fieldsOf(body)) : body
+  const text = bodyText(body)
   const whole = text === null ? '' : masked(text)
   return {
     method,
@@ -22,6 +22,11 @@ export const requestPreview = (
     body: text === null ? null : whole.slice(0, MAX_BODY_CHARS),
     ...(whole.length > MAX_BODY_CHARS && { isCut: true }),
   }
+}
+
+const bodyText = (body: ApiRequest['body']) => {
+  if (body instanceof FormData) return JSON.stringify(fieldsOf(body))
+  return body instanceof File ? body.name : body
 }
 
 const fieldsOf = (form: FormData) =>
