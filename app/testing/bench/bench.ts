@@ -4,6 +4,7 @@ import { benchAim } from './benchAim'
 import { benchApiCall } from './benchApiCall'
 import { benchBridge } from './benchBridge'
 import { benchChats } from './benchChats'
+import { benchConnections } from './benchConnections'
 import { benchFirstKey } from './benchFirstKey'
 import { benchMcpAnswer } from './benchMcpAnswer'
 import { benchMessage } from './benchMessage'
@@ -29,6 +30,7 @@ await benchChats()
 await benchProjects()
 await benchSchedules()
 await benchApiCall()
+await benchConnections()
 await benchMcpAnswer()
 await benchStart()
 await benchStoredChats()

@@ -1,3 +1,4 @@
+import { oncePer } from '../../../shared/oncePer'
 import { scopeProjects } from '../../projects/projectScopes'
 import type { ProjectsCache } from '../../projects/projectsCache'
 import { connectionHosts } from '../connection/address'
@@ -20,11 +21,16 @@ type Dependencies = {
 }
 export type ConnectionLists = ReturnType<typeof createConnectionLists>
 
+// All operations of a published definition take a while to read.
+const ownApi = oncePer(personalApi)
+const ownServer = oncePer(personalMcp)
+const canTry = oncePer((connection: Connection) => tryOperation(connection) !== null)
+
 /** Which connections there are. Those of projects come from the cache, with no more than summaries of operations. */
 export const createConnectionLists = ({ file, keys, platform }: Dependencies) => {
   const listOwn = async (owner: string): Promise<Connection[]> => {
     const { apis, mcpServers } = await file.read(owner)
-    return [...apis.map(personalApi), ...mcpServers.map(personalMcp)]
+    return [...apis.map(ownApi), ...mcpServers.map(ownServer)]
   }
 
   /** The connections of the chat's project, then those of the projects that every chat may use. */
@@ -49,7 +55,7 @@ export const createConnectionLists = ({ file, keys, platform }: Dependencies) =>
     })
     const own = (await listOwn(owner)).map(async (connection) => ({
       ...(await toRow(connection, 'Just me')),
-      canTry: tryOperation(connection) !== null,
+      canTry: canTry(connection),
     }))
     const ofProjects = connectionGroups(cache, cache?.projects ?? []).flatMap(
       ({ group, connections }) => connections.map((connection) => toRow(connection, group)),

@@ -71,12 +71,9 @@ const inFull = (listed: ListedConnection, { apis, mcp_servers }: Definitions) =>
   return server && { ...listed, ops: toolOperations(asRecord(server.mcp_server_tools).tools) }
 }
 
-const without = <Called extends Connection>(offScreen: OffScreen, connection: Called): Called => ({
-  ...connection,
-  ops: connection.ops.filter(
-    ({ id }) =>
-      !offScreen.some(
-        ({ connector, operation }) => connector === connection.key && operation === id,
-      ),
-  ),
-})
+const without = <Called extends Connection>(offScreen: OffScreen, connection: Called): Called => {
+  const own = offScreen.filter(({ connector }) => connector === connection.key)
+  const gone = new Set(own.map(({ operation }) => operation))
+  if (gone.size === 0) return connection
+  return { ...connection, ops: connection.ops.filter(({ id }) => !gone.has(id)) }
+}

@@ -5,6 +5,7 @@ import type { Debug } from '../../state/debugLog'
 import { readText, writeJsonAtomic } from '../../state/files/jsonFiles'
 import { parseOrKeepCopy } from '../../state/files/keptCopies'
 import { createQueues } from '../../state/files/queues'
+import { createUnchangedFile } from '../../state/files/unchangedFile'
 
 const STORE_VERSION = 1
 
@@ -62,32 +63,37 @@ const queue = createQueues()
 export const createConnectorsFile = ({ userDataPath, debug }: Dependencies) => {
   const path = join(userDataPath, 'connectors.json')
 
-  const load = async (): Promise<Content> => {
-    const text = await readText(path)
-    const content = text !== null && parseOrKeepCopy({ path, text, isUsable, debug })
-    return content || { version: STORE_VERSION, owners: {} }
-  }
+  // A published definition has many megabytes, and plans and calls ask for the connections time and again.
+  const unchanged = createUnchangedFile<Content>(path)
+  const load = () =>
+    unchanged.read(async () => {
+      const text = await readText(path)
+      const content = text !== null && parseOrKeepCopy({ path, text, isUsable, debug })
+      return content || { version: STORE_VERSION, owners: {} }
+    })
   const read = async (owner: string) => ownOf(await load(), owner)
   const readClients = async () => (await load()).clients ?? {}
 
-  /** Lets `edit` change the content. Nobody else does so in between, and when it fails, nothing is written. */
-  const changeFile = <Result>(edit: (content: Content) => Result) =>
+  /** Writes what `edit` gives in the place of the content. Nobody else does so in between. */
+  const replace = <Result>(edit: (content: Content) => { content: Content; result: Result }) =>
     queue(path, async () => {
-      const content = await load()
-      const result = edit(content)
+      const { content, result } = edit(await load())
       await writeJsonAtomic(path, content)
+      await unchanged.wrote(content)
       return result
     })
+  /** Lets `edit` change the lists of an owner, but none of their entries. When it fails, nothing is written. */
   const change = <Result>(owner: string, edit: (own: Own) => Result) =>
-    changeFile((content) => {
-      const own = ownOf(content, owner)
-      content.owners = { ...content.owners, [owner]: own }
-      return edit(own)
+    replace((content) => {
+      const { apis, mcpServers, grants } = ownOf(content, owner)
+      const own = { apis: [...apis], mcpServers: [...mcpServers], grants: [...grants] }
+      const result = edit(own)
+      return { content: { ...content, owners: { ...content.owners, [owner]: own } }, result }
     })
   const changeClients = (edit: (clients: NonNullable<Content['clients']>) => void) =>
-    changeFile((content) => {
-      content.clients ??= {}
-      edit(content.clients)
+    replace((content) => {
+      const clients = { ...content.clients }
+      return { content: { ...content, clients }, result: edit(clients) }
     })
 
   return { path, read, change, readClients, changeClients }
