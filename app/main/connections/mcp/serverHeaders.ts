@@ -26,8 +26,8 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
     const { ref, host, name } = server
     const renewed = await refresh(saved.record).catch((error: SignInError) => {
       if (error.signedOut) return null
-      const message = `could not renew the sign-in to ${name}: ${error.message}`
-      throw mcpError(message, { kind: 'transport' })
+      const said = error.message
+      throw mcpError(`could not renew the sign-in to ${name}`, { kind: 'transport', said })
     })
     const isSaved = await saved.replaceWith(renewed)
     if (isSaved && renewed) {

@@ -10,6 +10,8 @@ export type Reply = {
   res: Response
   /** Null when there was none. */
   answer: unknown
+  /** What `readRefusal` has read. */
+  refusal: string
   /** The headers by which the server knew the user. */
   credentials: Record<string, string>
 }
@@ -30,15 +32,46 @@ export const findAnswer = async (
 const isEventStream = ({ headers }: Response) =>
   /text\/event-stream/i.test(headers.get('content-type') ?? '')
 
-type Question = { hasSession: boolean; isSignedIn: boolean }
+/** With these, a server may mean that it does not know the session. */
+const DOUBTFUL = [400, 404]
+/** Enough for a sentence. A server may go on for as long as it likes. */
+const MAX_REFUSAL_BYTES = 10_000
+
+/** Why a server did not take a request, where the status leaves that open. */
+export const readRefusal = async ({ status }: Response, chunks: AsyncIterable<Uint8Array>) => {
+  const read: Uint8Array[] = []
+  let bytes = 0
+  if (DOUBTFUL.includes(status)) {
+    for await (const chunk of chunks) {
+      read.push(chunk)
+      bytes += chunk.length
+      if (bytes > MAX_REFUSAL_BYTES) break
+    }
+  }
+  return new TextDecoder().decode(Buffer.concat(read))
+}
+
+/** How servers speak of a session that they do not know, and of no session that a customer has with them. */
+const UNKNOWN_SESSION =
+  /\b(session[ -]?id|session not found|(invalid|unknown|expired|no valid) session|not initialized)\b/i
+
+/**
+ * Whether a server has not looked at a request, since it has forgotten the session. It should answer 404 then, but many
+ * that have restarted answer 400 and say so. With the same codes some refuse what a tool was asked for, which must not
+ * be sent again.
+ */
+const isSessionGone = ({ res, refusal }: Reply, id: number) => {
+  const isAnswer = asRecord(parseAnswer(refusal)).id === id
+  return (res.status === 404 && !isAnswer) || UNKNOWN_SESSION.test(refusal)
+}
+
+type Question = { id: number; hasSession: boolean; isSignedIn: boolean }
 
 /** The result in a reply. Fails when it has none, and says why. */
-export const resultOf = (
-  { res, answer, credentials }: Reply,
-  { hasSession, isSignedIn }: Question,
-): unknown => {
+export const resultOf = (reply: Reply, { id, hasSession, isSignedIn }: Question): unknown => {
+  const { res, answer, credentials } = reply
   const { status } = res
-  if (status === 404 && hasSession) {
+  if (hasSession && isSessionGone(reply, id)) {
     throw mcpError('session expired', { kind: 'session_expired', status })
   }
   if (status === 401 || status === 403) {
@@ -61,5 +94,5 @@ export const resultOf = (
   // Some servers quote the key that they were sent.
   const said = withoutKeys(String(message || 'unknown'), credentials)
   const quoted = said.slice(0, MAX_QUOTED_CHARS)
-  throw mcpError(`the server answered an error: ${quoted}`, { kind: 'rpc', code })
+  throw mcpError('the server answered an error', { kind: 'rpc', code, said: quoted })
 }

@@ -91,10 +91,13 @@ test('a stream is left as soon as it has the answer', async () => {
   await waitUntil('the end of the connection', () => left.mock.calls.length > 0)
 })
 
-test.each([404, 400])('after HTTP %i, calls open the next session together', async (status) => {
+test.each([
+  [404, ''],
+  [400, 'Bad Request: No valid session ID provided'],
+])('after HTTP %i "%s", calls open the next session together', async (status, refusal) => {
   const { url, received } = await startServer({
     'tools/call': ({ session, params }, response) => {
-      if (session === 's1') response.writeHead(status).end()
+      if (session === 's1') response.writeHead(status).end(refusal)
       return { result: params?.name }
     },
   })
@@ -103,6 +106,20 @@ test.each([404, 400])('after HTTP %i, calls open the next session together', asy
   expect(received.filter(({ method }) => method === 'initialize')).toHaveLength(2)
   const calls = received.filter(({ method }) => method === 'tools/call')
   expect(new Set(calls.map(({ id }) => id)).size).toBe(4)
+})
+
+test.each([400, 404])('what a tool refuses with HTTP %i is not sent again', async (status) => {
+  const { url, received } = await startServer({
+    'tools/call': ({ id }, response) => {
+      const error = { code: 1, message: 'That checkout session is paid already' }
+      response.writeHead(status).end(JSON.stringify({ id, error }))
+      return undefined
+    },
+  })
+  await expect(createMcpClient({ url }).callTool('pay')).rejects.toMatchObject({
+    message: `the server answered HTTP ${status}`,
+  })
+  expect(received.filter(({ method }) => method === 'tools/call')).toHaveLength(1)
 })
 
 const key = 'sk-Ab3dEf6hIj9lMn2pQr5tUv8x'

@@ -66,7 +66,7 @@ export const createMcpClient = ({
     try {
       return await askIn(current)
     } catch (error) {
-      if (!isForgotten(current, error as McpError)) throw error
+      if ((error as McpError).kind !== 'session_expired') throw error
       return askIn(await getSession(signal, current))
     }
   }
@@ -111,10 +111,6 @@ const initializeMessage = (clientVersion: string) => ({
     clientInfo: { name: 'VelmoLink', version: clientVersion },
   },
 })
-
-/** A server that does not know a session should answer 404, but many that have restarted answer 400. */
-const isForgotten = ({ id }: Session, { kind, status }: McpError) =>
-  kind === 'session_expired' || (id !== null && status === 400)
 
 /** Stops waiting at once, even for the renewal of a sign-in. That goes on, as others may need it. */
 const orStopped = async <Result>(work: Promise<Result>, signal?: AbortSignal) => {

@@ -5,11 +5,17 @@ type Details = {
   challenge?: string | null
   /** The server's own code for the error. */
   code?: unknown
+  /** What the server, or its sign-in service, has said of it. Nobody here wrote that. */
+  said?: string
   /** The sign-in has ended, and only the user can begin another. */
   signedOut?: boolean
 }
 /** Why a request to an MCP server failed: a phrase for the caller's own sentence. */
-export type McpError = Error & Details
+export type McpError = Error &
+  Details & { /** The phrase without what the server said. */ ownWords: string }
 
-export const mcpError = (message: string, details: Details = {}): McpError =>
-  Object.assign(new Error(message), details)
+export const mcpError = (ownWords: string, details: Details = {}): McpError => {
+  const { said } = details
+  const message = said === undefined ? ownWords : `${ownWords}: ${said}`
+  return Object.assign(new Error(message), { ownWords, ...details })
+}

@@ -1,7 +1,7 @@
 import { keysIn } from '../../../platform/keysInTexts'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { noAnswerCause } from '../../../state/netError'
-import { findAnswer, type Reply, resultOf } from './mcpAnswer'
+import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { mcpError } from './mcpError'
 
 const CLOSE_TIMEOUT_MS = 5000
@@ -58,7 +58,12 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
     }
     const readReply = async (res: Response, chunks: AsyncIterable<Uint8Array>): Promise<Reply> => {
       const isWanted = res.ok && id !== undefined
-      return { res, credentials, answer: isWanted ? await findAnswer(res, chunks, id) : null }
+      return {
+        res,
+        credentials,
+        answer: isWanted ? await findAnswer(res, chunks, id) : null,
+        refusal: await readRefusal(res, chunks),
+      }
     }
     return send(url, request, readReply).catch((error) => {
       const why =
@@ -76,7 +81,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       reply = await post(message, circumstances, reply.credentials)
     }
     const hasSession = Boolean(circumstances.session?.id)
-    const result = resultOf(reply, { hasSession, isSignedIn })
+    const result = resultOf(reply, { id: message.id, hasSession, isSignedIn })
     return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
   }
 

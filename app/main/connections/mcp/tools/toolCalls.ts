@@ -4,7 +4,7 @@ import { type Debug, summarizeError } from '../../../state/debugLog'
 import { opBaseUrl } from '../../connection/address'
 import type { Connection } from '../../connection/connection'
 import type { ToolOperation } from '../../connection/operations/toolOperations'
-import { notCompleted } from '../../forModels/answerText'
+import { answerText, notCompleted } from '../../forModels/answerText'
 import type { CallResult } from '../../forModels/callResult'
 import { createMcpClient, type McpClient } from '../mcpClient/mcpClient'
 import type { ServerHeaders } from '../serverHeaders'
@@ -66,12 +66,16 @@ const answered = (label: string, result: unknown, session: McpClient): Outcome =
 })
 
 const failed = ({ label, conn }: ToolCall, thrown: unknown, session: McpClient): Outcome => {
-  const { kind, signedOut } = asRecord(thrown)
-  const message = maskAnswer(summarizeError(thrown).message, session.sentKeys())
-  // A server's own words may quote the arguments.
-  const error = kind === 'rpc' ? 'the server answered an error' : message.slice(0, 120)
+  const { kind, signedOut, said, ownWords = summarizeError(thrown).message } = asRecord(thrown)
+  const keys = session.sentKeys()
+  // Not what the server said, which may quote the arguments.
+  const error = maskAnswer(String(ownWords), keys).slice(0, 120)
   if (kind === 'stopped') return { ok: false, stopped: true, output: 'Error: stopped.', error }
-  if (signedOut !== true) return { ok: false, output: notCompleted(label, message), error }
+  if (signedOut !== true) {
+    const lead = notCompleted(label, error)
+    const output = said ? answerText({ lead, text: String(said), keys }) : lead
+    return { ok: false, output, error }
+  }
   const output = `Error: the sign-in to ${conn.name} has ended. Call it again and the user will be asked to sign in, or do this step on screen.`
   return { ok: false, needsKey: true, output, error }
 }
