@@ -6,6 +6,7 @@ import { createTrials } from './calls/trials'
 import { type AccountScope, createConnectionLists } from './connectionLists/connectionLists'
 import { createEditableDefinition } from './connectionLists/editableDefinition'
 import { createRunConnections } from './connectionLists/runConnections'
+import { createFurtherAccess } from './mcp/furtherAccess'
 import { createSavedSignIns } from './mcp/savedSignIns'
 import { createServerHeaders } from './mcp/serverHeaders'
 import { createServerSignIn } from './mcp/signIn/serverSignIn'
@@ -73,6 +74,7 @@ export const createConnectorsController = ({
   const signIns = createSavedSignIns({ credentials, keys, debug })
   const personal = createPersonalConnections({ file, forgetKey: signIns.forgetKey, debug })
   const { headersFor } = createServerHeaders({ signIns, keys, debug })
+  const { scopeFor, endIfNotEnough } = createFurtherAccess({ signIns })
   const toolLists = createToolLists({ appVersion })
   const savedToolLists = createSavedToolLists({
     lists,
@@ -82,7 +84,14 @@ export const createConnectorsController = ({
     projects,
     debug,
   })
-  const calls = createCalls({ userDataPath, keys, headersFor, appVersion, debug })
+  const calls = createCalls({
+    userDataPath,
+    keys,
+    headersFor,
+    endIfNotEnough,
+    appVersion,
+    debug,
+  })
   const trials = createTrials({ call: calls.call, debug })
 
   /** Saves a key for the hosts that the connection, as it is saved, calls. */
@@ -105,7 +114,7 @@ export const createConnectorsController = ({
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,
     saveKeyByRef,
-    signIn: createServerSignIn({ file, openExternal, debug }),
+    signIn: createServerSignIn({ file, scopeFor, openExternal, debug }),
     saveSignIn: signIns.saveSignIn,
     signOut: signIns.signOut,
 

@@ -11,6 +11,7 @@ import {
   schemaText,
 } from '../connection/inputs/operationInputs'
 import { type CallResult, callLabel, notCalled } from '../forModels/callResult'
+import type { FurtherAccess } from '../mcp/furtherAccess'
 import type { ServerHeaders } from '../mcp/serverHeaders'
 import { createToolCalls, type McpSessions } from '../mcp/tools/toolCalls'
 import type { SavedKeys } from '../saved/savedKeys'
@@ -30,6 +31,7 @@ type Dependencies = {
   userDataPath: string
   keys: Pick<SavedKeys, 'readKey'>
   headersFor: ServerHeaders['headersFor']
+  endIfNotEnough?: FurtherAccess['endIfNotEnough']
   appVersion: string
   debug?: Debug
 }
@@ -43,11 +45,12 @@ export const createCalls = ({
   userDataPath,
   keys,
   headersFor,
+  endIfNotEnough,
   appVersion,
   debug,
 }: Dependencies) => {
   const { callApi } = createApiCalls({ userDataPath, debug })
-  const { callTool } = createToolCalls({ headersFor, appVersion, debug })
+  const { callTool } = createToolCalls({ headersFor, endIfNotEnough, appVersion, debug })
 
   const readKey = ({ owner, conn, op }: Call) => keys.readKey(owner, conn, opHost(conn, op))
 

@@ -11,6 +11,14 @@ const registerWith = async ([status, body]: [status: number, body: object]) => {
 
 test.each([
   { answer: { client_id: 'a', client_secret: '' }, client: { clientId: 'a' } },
+  {
+    answer: {
+      client_id: 'a',
+      client_secret: 's',
+      token_endpoint_auth_method: 'client_secret_basic',
+    },
+    client: { clientId: 'a', clientSecret: 's', isSecretInHeader: true },
+  },
   { answer: { client_id: 7, client_secret: 's' }, client: { clientId: '7', clientSecret: 's' } },
 ])('$answer registers as $client', async ({ answer, client }) => {
   expect(await registerWith([201, answer])).toEqual(client)

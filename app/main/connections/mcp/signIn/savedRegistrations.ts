@@ -1,19 +1,17 @@
 import { lookUp } from '../../../../shared/lookUp'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import type { SignInServer } from './discovery'
-import { type Registration, register } from './registration'
+import { register } from './registration'
 
 type Dependencies = { file: Pick<ConnectorsFile, 'readClients' | 'changeClients'> }
 
 /** What sign-in services know this program as. It is registered with each of them once. */
 export const createSavedRegistrations = ({ file }: Dependencies) => {
-  const find = async ({ registrationEndpoint }: SignInServer) =>
-    lookUp(await file.readClients(), registrationEndpoint)
+  const findClient = async ({ registrationEndpoint }: SignInServer) =>
+    lookUp(await file.readClients(), registrationEndpoint) ?? null
 
-  const clientFor = async (server: SignInServer): Promise<Registration> => {
-    const known = await find(server)
-    if (known) return known
-    const client = await register(server)
+  const registerAt = async (server: SignInServer, redirectUri: string) => {
+    const client = await register(server, redirectUri)
     // The file is no place for a secret, so the next sign-in registers again.
     if (!client.clientSecret) {
       await file.changeClients((clients) => {
@@ -23,10 +21,10 @@ export const createSavedRegistrations = ({ file }: Dependencies) => {
     return client
   }
   const forgetClient = async (server: SignInServer) => {
-    if (!(await find(server))) return
+    if (!(await findClient(server))) return
     await file.changeClients((clients) => {
       delete clients[server.registrationEndpoint]
     })
   }
-  return { clientFor, forgetClient }
+  return { findClient, registerAt, forgetClient }
 }

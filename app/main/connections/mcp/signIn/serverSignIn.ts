@@ -2,6 +2,7 @@ import { hostOf } from '../../../../shared/address'
 import { unlessAborted } from '../../../platform/unlessAborted'
 import type { Debug } from '../../../state/debugLog'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
+import type { FurtherAccess } from '../furtherAccess'
 import { discover } from './discovery'
 import { createSavedRegistrations } from './savedRegistrations'
 import { signIn } from './signIn'
@@ -9,6 +10,8 @@ import { type SignInError, signInError } from './signInError'
 import { revoke } from './tokens'
 
 type Dependencies = {
+  /** All that a sign-in to a server has to allow. */
+  scopeFor: FurtherAccess['scopeFor']
   file: Pick<ConnectorsFile, 'readClients' | 'changeClients'>
   openExternal: (address: string) => Promise<unknown>
   debug?: Debug
@@ -22,17 +25,22 @@ type Request = {
 }
 
 /** Signs the user in to MCP servers of which nothing but the address is known. Nothing of it is saved. */
-export const createServerSignIn = ({ file, openExternal, debug }: Dependencies) => {
-  const { clientFor, forgetClient } = createSavedRegistrations({ file })
+export const createServerSignIn = ({ file, scopeFor, openExternal, debug }: Dependencies) => {
+  const { findClient, registerAt, forgetClient } = createSavedRegistrations({ file })
 
   const signInAt = async ({ url, name, signal }: Request) => {
-    const server = await discover(url)
-    if (!server) {
+    const found = await discover(url)
+    if (!found) {
       throw signInError('this server does not ask for a sign-in - it takes a key, or none')
     }
-    const client = await clientFor(server)
-    const options = { openExternal, signal, serverName: name || hostOf(url) }
-    return signIn(server, client, options).catch(async (error) => {
+    const server = { ...found, scope: scopeFor(url, found.scope) }
+    const options = {
+      registerAt: (redirectUri: string) => registerAt(server, redirectUri),
+      openExternal,
+      signal,
+      serverName: name || hostOf(url),
+    }
+    return signIn(server, await findClient(server), options).catch(async (error) => {
       // The service may no longer know the program, and would refuse each further sign-in.
       if (!error.cancelled) await forgetClient(server)
       throw error

@@ -34,13 +34,12 @@ export const requestTokens = async (
   source: TokenSource & { refreshToken?: string | null },
   grant: Grant,
 ): Promise<TokenRecord> => {
-  const { clientId, clientSecret, resource, tokenEndpoint } = source
-  const { grant_type, redirect_uri, ...secrets } = {
-    ...grant,
-    ...(clientSecret && { client_secret: clientSecret }),
-  }
-  const form = new URLSearchParams({ ...grant, ...secrets, client_id: clientId, resource })
-  const answer = await postToService(tokenEndpoint, form, secrets).catch((error) => {
+  const { clientSecret = '', resource, tokenEndpoint } = source
+  const { grant_type, redirect_uri, ...granted } = grant
+  const secrets = { ...granted, clientSecret }
+  const { fields, login } = credentialsOf(source)
+  const form = new URLSearchParams({ ...grant, resource, ...fields })
+  const answer = await postToService(tokenEndpoint, form, { secrets, login }).catch((error) => {
     const cause = noAnswerCause(error)
     throw signInError(`could not reach the server's sign-in (${cause})`, { transient: true })
   })
@@ -62,6 +61,16 @@ export const requestTokens = async (
     expiresAt: endOf(data.expires_in),
   }
 }
+
+/** How the program tells a service which of its clients it is: in the form, or in a header. */
+const credentialsOf = ({ clientId, clientSecret, isSecretInHeader }: Registration) => {
+  if (clientSecret && isSecretInHeader) {
+    const pair = [clientId, clientSecret].map(encodeURIComponent).join(':')
+    return { fields: {}, login: { authorization: `Basic ${btoa(pair)}` } }
+  }
+  return { fields: { client_id: clientId, ...(clientSecret && { client_secret: clientSecret }) } }
+}
+
 const endOf = (expiresIn: unknown) => {
   const seconds = Number.parseFloat(String(expiresIn))
   return Number.isFinite(seconds) ? Date.now() + seconds * 1000 : null
@@ -83,15 +92,15 @@ export const isFresh = (
 
 /** Withdraws a sign-in where it can be. Answers whether that worked, and never fails. */
 export const revoke = async (record: TokenRecord) => {
-  const { revocationEndpoint, refreshToken, accessToken, clientId, clientSecret } = record
+  const { revocationEndpoint, refreshToken, accessToken } = record
   if (!revocationEndpoint) return false
+  const { fields, login } = credentialsOf(record)
   const form = new URLSearchParams({
     token: refreshToken || accessToken,
     token_type_hint: refreshToken ? 'refresh_token' : 'access_token',
-    client_id: clientId,
-    ...(clientSecret && { client_secret: clientSecret }),
+    ...fields,
   })
-  return postToService(revocationEndpoint, form).then(
+  return postToService(revocationEndpoint, form, { login }).then(
     ({ res }) => res.ok,
     () => false,
   )

@@ -6,6 +6,7 @@ import type { Connection } from '../../connection/connection'
 import type { ToolOperation } from '../../connection/operations/toolOperations'
 import { answerText, notCompleted } from '../../forModels/answerText'
 import type { CallResult } from '../../forModels/callResult'
+import type { FurtherAccess } from '../furtherAccess'
 import { createMcpClient, type McpClient } from '../mcpClient/mcpClient'
 import type { ServerHeaders } from '../serverHeaders'
 import { mcpResultText } from './mcpResultText'
@@ -25,12 +26,18 @@ type ToolCall = {
 }
 type Dependencies = {
   headersFor: ServerHeaders['headersFor']
+  endIfNotEnough?: FurtherAccess['endIfNotEnough']
   appVersion: string
   debug?: Debug
 }
 
 /** Calls tools of MCP servers with arguments that are checked already. */
-export const createToolCalls = ({ headersFor, appVersion, debug }: Dependencies) => {
+export const createToolCalls = ({
+  headersFor,
+  endIfNotEnough = async (_owner, _server, error) => error,
+  appVersion,
+  debug,
+}: Dependencies) => {
   const callTool = async (call: ToolCall): Promise<CallResult> => {
     const { label, owner, conn, op, args, key, signal, sessions } = call
     const session =
@@ -45,7 +52,11 @@ export const createToolCalls = ({ headersFor, appVersion, debug }: Dependencies)
     const { error, ...outcome } = await session
       .callTool(op.id, args, signal)
       .then((result) => answered(label, result, session))
-      .catch((error) => failed(call, error, session))
+      .catch(async (error) => {
+        if (conn.kind !== 'mcp') return failed(call, error, session)
+        const why = await endIfNotEnough(owner, conn, error).catch(() => error)
+        return failed(call, why, session)
+      })
     const ms = Math.round(performance.now() - start)
     const { ok } = outcome
     debug?.('connectors.call', { kind: 'mcp', op: op.id, ok, ms, ...(error && { error }) })
@@ -69,10 +80,11 @@ const failed = ({ label, conn }: ToolCall, thrown: unknown, session: McpClient):
   const { kind, signedOut, said, ownWords = summarizeError(thrown).message } = asRecord(thrown)
   const keys = session.sentKeys()
   // Not what the server said, which may quote the arguments.
-  const error = maskAnswer(String(ownWords), keys).slice(0, 120)
+  const why = maskAnswer(String(ownWords), keys)
+  const error = why.slice(0, 120)
   if (kind === 'stopped') return { ok: false, stopped: true, output: 'Error: stopped.', error }
   if (signedOut !== true) {
-    const lead = notCompleted(label, error)
+    const lead = notCompleted(label, why)
     const output = said ? answerText({ lead, text: String(said), keys }) : lead
     return { ok: false, output, error }
   }
