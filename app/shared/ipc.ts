@@ -4,6 +4,7 @@ import type {
   ConnectionsView,
   ConnectionToSave,
   DraftRequest,
+  DraftTrial,
   ExistingConnection,
   SavedConnection,
   SignInAnswer,
@@ -11,7 +12,7 @@ import type {
   ToolListRequest,
   Trial,
 } from './records/connections'
-import type { ApiDraft, DraftedApi } from './records/connectorDraft'
+import type { DraftedApi } from './records/connectorDraft'
 import type { Conversation, ConversationEntry, Message } from './records/conversation'
 import type { Credential, CredentialsView, LoginDraft, Pin } from './records/credential'
 import type { OverlayMove, OverlayRunState } from './records/overlayRunState'
@@ -136,7 +137,7 @@ export const IPC = {
     Draft: request<DraftRequest, { ok: true; draft: DraftedApi } | ServiceFailure>(
       'connectors:draft',
     ),
-    TryDraft: request<{ def: ApiDraft; key: string | null }, Trial>('connectors:tryDraft'),
+    TryDraft: request<DraftTrial, Trial>('connectors:tryDraft'),
     FetchTools: request<ToolListRequest, ToolList>('connectors:fetchTools'),
     Save: request<ConnectionToSave, SavedConnection | ServiceFailure>('connectors:save'),
     SaveKey: request<OfConnection & { key: string }, Outcome>('connectors:saveKey'),

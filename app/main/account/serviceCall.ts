@@ -1,6 +1,6 @@
 import { asOf, type ChangeCount } from '../../shared/asOf'
 import { asRecord } from '../../shared/isRecord'
-import type { ServiceFailure } from '../../shared/records/serviceFailure'
+import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
 import { SITE_NAME } from '../../shared/releaseChannels'
 import { AnswerTooLong, exchange, isSendable, jsonBody, parseAnswer } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
@@ -11,8 +11,6 @@ import type { Settings } from '../state/settings/settings'
 const CALL_TIMEOUT_MS = 60_000
 
 type ServiceAnswer = { ok: true; json: unknown } | ServiceFailure
-
-export const NOT_SIGNED_IN = { ok: false, error: 'Not signed in.' } as const
 
 /** What an operation answers that could not be done. Its user reads the error. */
 export const failed = (error: string) => ({ ok: false, error }) as const

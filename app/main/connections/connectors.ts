@@ -92,7 +92,7 @@ export const createConnectorsController = ({
     appVersion,
     debug,
   })
-  const trials = createTrials({ call: calls.call, debug })
+  const trials = createTrials({ call: calls.call, keys, debug })
 
   /** Saves a key for the hosts that the connection, as it is saved, calls. */
   const saveKeyByRef = async ({

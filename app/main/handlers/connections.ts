@@ -1,5 +1,5 @@
 import { IPC } from '../../shared/ipc'
-import { CONNECTION_GONE } from '../connections/connectors'
+import { CONNECTION_GONE, type Connectors } from '../connections/connectors'
 import type { Account } from '../program/account'
 import type { Connections } from '../program/connections'
 import type { Service } from '../program/service'
@@ -29,7 +29,7 @@ export const handleConnections = (dependencies: Dependencies) => {
     const { library } = await projects.listForUi()
     return {
       available: safeStorageAvailable(),
-      connections: await connectors.listAll(user),
+      connections: (await connectors.listAll(user)).map(asRow),
       grants: await connectors.listGrants(user.owner),
       projects: library.filter(({ canEdit }) => canEdit).map(({ id, label }) => ({ id, label })),
     }
@@ -40,7 +40,9 @@ export const handleConnections = (dependencies: Dependencies) => {
     const blank = { urls: [], notes: '', corrections: [], previous: null }
     return signOutIfRefused(projects.draftConnector({ ...blank, ...request }))
   })
-  pages.handle(IPC.Connectors.TryDraft, connectors.tryDraft)
+  pages.handle(IPC.Connectors.TryDraft, ({ ref, ...draft }) =>
+    connectors.tryDraft({ ...draft, ...(ref && { saved: { owner: conversationOwner(), ref } }) }),
+  )
   pages.handle(IPC.Connectors.FetchTools, async (wanted) =>
     card.fetchTools(await currentUser(), wanted),
   )
@@ -90,5 +92,11 @@ export const handleConnections = (dependencies: Dependencies) => {
     return answer
   })
 }
+
+/** The whole definition of an API can have many megabytes. */
+const asRow = ({ ops, ...row }: Awaited<ReturnType<Connectors['listAll']>>[number]) => ({
+  ...row,
+  ops: ops.map(({ id, summary }) => ({ id, summary })),
+})
 
 const NOT_IN_PROJECT = { ok: false, error: 'That connection is no longer in a project.' } as const

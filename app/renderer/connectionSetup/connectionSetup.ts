@@ -6,7 +6,7 @@ import { type SetupParts, say } from './askUntilSaved'
 import { createConnectApi } from './connectApi/connectApi'
 import { createConnectMcpServer } from './connectMcpServer/connectMcpServer'
 import { newMcpCard, savedMcpCard } from './connectMcpServer/mcpCard'
-import type { SaveTarget } from './outcomeWords'
+import { freeName } from './freeName'
 
 export type RunConnectorSetup = ReturnType<typeof createConnectionSetup>
 
@@ -16,10 +16,16 @@ export const createConnectionSetup = (parts: SetupParts) => {
   const connectApi = createConnectApi(parts)
   const connectMcpServer = createConnectMcpServer(parts)
 
-  const connectorTargets = async (): Promise<SaveTarget[]> => {
-    const { projects } = await invoke(IPC.Connectors.List).catch(() => ({ projects: [] }))
+  /** Where a new connection can be saved, and which names it cannot have there. */
+  const findPlaces = async (type: ConnectorSetup['type']) => {
+    const none = { projects: [], connections: [] }
+    const { projects, connections } = await invoke(IPC.Connectors.List).catch(() => none)
     const ofProjects = projects.map(({ id, label }) => ({ id, label: `Project: ${label}` }))
-    return [{ id: 'personal', label: 'Just me (this computer)' }, ...ofProjects]
+    const own = connections.filter(({ access, kind }) => access === 'personal' && kind === type)
+    return {
+      targets: [{ id: 'personal', label: 'Just me (this computer)' }, ...ofProjects],
+      takenNames: own.map(({ name }) => name),
+    }
   }
 
   const editConnection = async (
@@ -35,7 +41,8 @@ export const createConnectionSetup = (parts: SetupParts) => {
       return ''
     }
     const { ref, target, targetLabel, type, def } = answer
-    const setup = { conversationId, targets: [{ id: target, label: targetLabel }] }
+    const { takenNames } = await findPlaces(type)
+    const setup = { conversationId, targets: [{ id: target, label: targetLabel }], takenNames }
     if (type === 'mcp') return connectMcpServer(setup, savedMcpCard(ref, def, target))
     const sources = {
       name: def.api_name,
@@ -49,9 +56,11 @@ export const createConnectionSetup = (parts: SetupParts) => {
   return async (conversationId: string, setup: ConnectorSetup) => {
     if (setup.existing) return editConnection(conversationId, setup)
     const { type, name, url, urls, notes } = setup
-    const targets = await connectorTargets()
-    return type === 'mcp'
-      ? connectMcpServer({ conversationId, targets }, newMcpCard({ name, url, target: 'personal' }))
-      : connectApi({ conversationId, targets, sources: { name, urls, notes, corrections: [] } })
+    const places = { conversationId, ...(await findPlaces(type)) }
+    if (type !== 'mcp') {
+      return connectApi({ ...places, sources: { name, urls, notes, corrections: [] } })
+    }
+    const ownName = freeName(name, places.takenNames)
+    return connectMcpServer(places, newMcpCard({ name: ownName, url, target: 'personal' }))
   }
 }

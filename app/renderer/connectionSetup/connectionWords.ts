@@ -18,6 +18,7 @@ export const signInErrorText = ({ cancelled, error }: Extract<SignInAnswer, { ok
 /** How an API is sent its key. Empty where it takes none. */
 export const keyHowLabel = (auth: string, param: string | null) => {
   if (auth === 'bearer') return 'sent as a bearer token'
+  if (!param) return ''
   if (auth === 'header') return `sent in the ${param} header`
   if (auth === 'query') return `sent as ${param} in the address`
   return auth === 'body' ? `sent as ${param} in the request body` : ''

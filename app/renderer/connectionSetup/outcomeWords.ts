@@ -1,6 +1,6 @@
 import { lookUp } from '../../shared/lookUp'
 import type { SavedConnection } from '../../shared/records/connections'
-import type { ServiceFailure } from '../../shared/records/serviceFailure'
+import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
 
 /** A place where a connection can be saved. */
 export type SaveTarget = { id: string; label: string }
@@ -31,6 +31,10 @@ const CONNECTOR_ERRORS: Record<string, string> = {
   api_base_url_invalid:
     'Add the address it lives at - an http or https address, without a key in it.',
   mcp_server_url_invalid: "Add the server's address - an http or https address.",
+  [NOT_SIGNED_IN.error]:
+    'This takes a VelmoLink account: in Settings, choose "VelmoLink account" as the provider, and sign in.',
+  'connectors: that name is taken':
+    'You already have a connection with this name. Give this one another name.',
   'connectors: a name and a description are required': NOT_DESCRIBED,
   'connectors: at least one operation must be ticked': NO_OPERATION,
   'connectors: at least one tool must be ticked': NO_TOOL,

@@ -1,4 +1,4 @@
-import type { ConnectorDefinition } from './connectorDraft'
+import type { ApiDraft, ConnectorDefinition } from './connectorDraft'
 
 /** All that the user has of connections, as the settings and the cards show it. */
 export type ConnectionsView = {
@@ -47,6 +47,14 @@ export type DraftRequest = {
   previous?: object | null
 }
 
+/** Asks for a call of an API that is not saved yet, or changed, with the key that the user has typed. */
+export type DraftTrial = {
+  def: ApiDraft
+  key: string | null
+  /** The saved connection that the card changes. */
+  ref?: string | null
+}
+
 /** A connection that a chat is about to change, and the one place where it can be saved. */
 export type ExistingConnection =
   | ({ ok: true; ref: string; target: string; targetLabel: string } & ConnectorDefinition)
@@ -61,6 +69,8 @@ export type ConnectionToSave = ConnectorDefinition & {
   target?: string
   /** The connection that a chat changes, and whether its tools were listed anew. */
   existing?: { ref: string; refetched?: boolean }
+  /** A connection of the same name is kept. Otherwise it is replaced. */
+  isNew?: boolean
   /** This connection was split off that one, and gets its key. */
   keyFrom?: string
 }

@@ -10,3 +10,6 @@ export type ServiceFailure = {
   /** The service was not reached. */
   transport?: true
 }
+
+/** What everything answers that takes an account, where there is none. */
+export const NOT_SIGNED_IN = { ok: false, error: 'Not signed in.' } as const

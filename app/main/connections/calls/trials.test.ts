@@ -44,7 +44,7 @@ test('a draft is tried with the typed key and the example of its definition', as
 })
 
 test('a saved connection is tried with its saved key', async () => {
-  const { tryConnection, saveKey } = await openConnectors()
+  const { tryConnection, tryDraft, saveKey } = await openConnectors()
   const base_url = await serve(({ headers }, response) => {
     response.writeHead(headers.authorization === 'Bearer a key' ? 200 : 401).end()
   })
@@ -65,6 +65,12 @@ test('a saved connection is tried with its saved key', async () => {
     ...attempt,
     status: 200,
   })
+  // So is a change of it, but not at another address.
+  const saved = { owner, ref: 'papi_1' }
+  const tryChange = (address: string) =>
+    tryDraft({ def: draftWith(forecast, address), key: null, saved })
+  expect(await tryChange(base_url)).toMatchObject({ ok: true, status: 200 })
+  expect(await tryChange('http://127.0.0.1:9')).toMatchObject({ error: 'Add the key first.' })
 })
 
 test.each([

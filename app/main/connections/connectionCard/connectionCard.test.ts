@@ -122,6 +122,24 @@ test('a card saves a server into a project, and later what has changed', async (
   })
 })
 
+test.each(['personal', 'project'])(
+  'while the vault is locked, nothing is saved (%s), and later all of it',
+  async (place) => {
+    const { save, credentials, getAccount, listAll, project } = await openCard()
+    const locked = vi.spyOn(credentials, 'saveApiKey').mockRejectedValue(new Error('Locked'))
+    const target = place === 'project' ? project.project_id : place
+    const wanted = { type: 'api', def: todoDraft, key: 'k', target, isNew: true } as const
+    expect(await save(wanted)).toEqual({ ok: false, error: 'Locked' })
+    expect(await listAll(await getAccount())).toEqual([])
+    locked.mockRestore()
+
+    const { ref } = expectSaved(await save(wanted))
+    expect(await save(wanted)).toMatchObject({ ok: false, error: expect.stringContaining('taken') })
+    expect(await credentials.list(owner)).toMatchObject([{ name: 'Todo key', connector: { ref } }])
+    expect(await credentials.readApiKey(owner, ref, 'todo.example')).toBe('k')
+  },
+)
+
 test('what was saved for a server is not used at another address', async () => {
   const { url } = await startOpenServer()
   const { url: elsewhere } = await startOpenServer()

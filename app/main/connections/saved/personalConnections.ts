@@ -9,8 +9,12 @@ type Dependencies = {
   forgetKey: (owner: string, ref: string) => Promise<unknown>
   debug?: Debug
 }
-/** The id of the connection that is edited. Without one, a connection of the same name is replaced. */
-type Edited = { id?: string | null }
+type Edited = {
+  /** The id of the connection that is edited. Without one, a connection of the same name is replaced. */
+  id?: string | null
+  /** Then a connection of the same name is kept, and nothing is saved. */
+  isNew?: boolean
+}
 
 /** The connections that users have added for themselves. They never leave this computer. */
 export const createPersonalConnections = ({ file, forgetKey, debug }: Dependencies) => {
@@ -51,12 +55,13 @@ export const createPersonalConnections = ({ file, forgetKey, debug }: Dependenci
 type Entry = { id: string; name: string }
 
 /** Adds a connection, or puts it in the place of the known one. That keeps its id, and with it its key. */
-const save = <Saved extends Entry>(entries: Saved[], entry: Saved, { id }: Edited) => {
+const save = <Saved extends Entry>(entries: Saved[], entry: Saved, { id, isNew }: Edited) => {
   const isKnown = id
     ? (other: Entry) => other.id === id
     : (other: Entry) => hasSameName(other, entry)
   const at = entries.findIndex(isKnown)
   if (id && at < 0) throw new Error('connectors: that connection is gone')
+  if (isNew && !id && at >= 0) throw new Error('connectors: that name is taken')
   const saved = { ...entry, id: entries[at]?.id ?? entry.id }
   entries.splice(at < 0 ? entries.length : at, 1, saved)
   return saved

@@ -90,7 +90,22 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
       return true
     })
 
-  return { saveApiKey, copyApiKey, apiKeyFor, readApiKey, replaceApiKey }
+  /** Gives a connection what was saved for another one, in the place of what it had. */
+  const moveApiKey = (owner: string, { fromRef, ref }: { fromRef: string; ref: string }) =>
+    file.change(owner, async (entries, write) => {
+      const moved = findKey(entries, fromRef)
+      if (!moved?.connector) return
+      const previous = findKey(entries, ref)
+      const isSameKind = previous && kindOf(previous) === kindOf(moved)
+      const { id, name } = isSameKind ? previous : moved
+      const entry = { ...moved, id, name, connector: { ...moved.connector, ref } }
+      const others = entries.filter((other) => other !== moved)
+      if (previous) others.splice(others.indexOf(previous), 1, entry)
+      else others.push(entry)
+      await write(others)
+    })
+
+  return { saveApiKey, copyApiKey, moveApiKey, apiKeyFor, readApiKey, replaceApiKey }
 }
 
 /** Only logins have these. */

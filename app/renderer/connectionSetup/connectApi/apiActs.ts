@@ -33,10 +33,11 @@ export const createApiActs = (card: Signal<ApiCard>, { draft, invoke }: Dependen
     if (!wanted || isDrafting) return
     change({ corrections: [...corrections, wanted], correction: '', isDrafting: true })
     const answer = await draft(card.value, apiCardPrevious(card.value))
-    const outcome = answer.ok
-      ? { ...drafted(answer.draft), error: '' }
-      : { error: connectorError(answer) }
-    change({ ...outcome, isDrafting: false })
+    change({ isDrafting: false })
+    if (answer.ok) return change({ ...drafted(answer.draft, card.value), error: '' })
+    // The words are there again, to be sent once more.
+    const written = card.value.correction || wanted
+    change({ corrections, correction: written, error: connectorError(answer) })
   }
   return { change, choose, tryIt, draftAgain }
 }

@@ -2,6 +2,7 @@ import { documentedOperations } from '../../../shared/documentedOperations'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
 import type { ApiDraft, DraftedApi } from '../../../shared/records/connectorDraft'
 import { whyNotCallable } from '../../../shared/whyNotCallable'
+import { freeName } from '../freeName'
 import { type CardOperation, type Choices, changedOperations } from '../operationList'
 
 /** What the service drafts from: the documentation, and what the user has said. */
@@ -19,6 +20,8 @@ export type ApiPart = { name: string; spec: unknown; ops: ApiOperation[] }
 /** All that the card for a web API shows. Each change makes a new record, so that what is saved is what was shown. */
 export type ApiCard = Sources & {
   existing?: ExistingApi
+  /** What the user has called their own connections to web APIs. */
+  takenNames?: string[]
   draft: DraftedApi
   parts: ApiPart[]
   /** The parts that were saved before another one failed, by their places. */
@@ -38,10 +41,11 @@ export type ApiCard = Sources & {
 
 export const newApiCard = (
   draft: DraftedApi,
-  given: Sources & Pick<ApiCard, 'target' | 'existing'>,
+  given: Sources & Pick<ApiCard, 'target' | 'existing' | 'takenNames'>,
 ): ApiCard => ({
   ...given,
-  ...drafted(draft),
+  ...drafted(draft, given),
+  saved: new Map(),
   key: '',
   correction: '',
   isDrafting: false,
@@ -51,17 +55,19 @@ export const newApiCard = (
 })
 
 /** All that a new draft replaces, also where the user has written over the last one. */
-export const drafted = (draft: DraftedApi) => ({
+export const drafted = (
+  draft: DraftedApi,
+  { takenNames = [], existing }: Pick<ApiCard, 'takenNames' | 'existing'>,
+) => ({
   draft,
-  name: draft.api_name,
+  name: existing ? draft.api_name : freeName(draft.api_name, takenNames),
   description: draft.api_description,
   baseUrl: draft.api_base_url,
   parts: [draft, ...draft.more].map(({ api_name, api_spec }) => ({
-    name: api_name,
+    name: freeName(api_name, takenNames),
     spec: api_spec,
     ops: apiCardOps(api_spec, draft),
   })),
-  saved: new Map(),
 })
 
 export const apiCardOps = (

@@ -6,6 +6,10 @@ import { type ApiCard, type ApiOperation, apiCardOps } from './apiCard'
 export const typedApiKey = ({ draft, key }: ApiCard) =>
   (takesKey(draft.api_auth) && key.trim()) || null
 
+/** Whether the draft leaves out under which name the key is sent. */
+export const lacksKeyPlace = ({ draft }: ApiCard) =>
+  takesKey(draft.api_auth) && draft.api_auth !== 'bearer' && !draft.api_auth_param
+
 const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
   const own = ops.map((op) => (op.enabled && op.baseUrl) || '')
   return [...new Set([baseUrl, ...own])].filter(hostOf)

@@ -6,7 +6,7 @@ import { connectorError } from '../outcomeWords'
 import { createApiActs } from './apiActs'
 import { type ApiCard, newApiCard, partName, type Sources } from './apiCard'
 import { apiCardBody } from './apiCardBody'
-import { lacksKey } from './apiHosts'
+import { lacksKey, lacksKeyPlace } from './apiHosts'
 import { createDrafting } from './drafting'
 import { apiCardPartsToSave, saveApi } from './saveApi'
 
@@ -18,18 +18,21 @@ export const createConnectApi = (parts: SetupParts) => {
   const { draft, draftUntilDone } = createDrafting(parts)
   const askUntilSaved = createAskUntilSaved(parts)
 
-  return async ({ conversationId, targets, sources, existing }: Wanted) => {
+  return async ({ conversationId, targets, takenNames, sources, existing }: Wanted) => {
     const titleOf = (name: string) => `${existing ? 'Change' : 'Connect'} ${name}`
     const first = await draftUntilDone(titleOf(sources.name), sources, existing?.def ?? null)
     if (!first) return ''
 
-    const card = signal(newApiCard(first, { ...sources, existing, target: targets[0]?.id ?? '' }))
+    const card = signal(
+      newApiCard(first, { ...sources, existing, takenNames, target: targets[0]?.id ?? '' }),
+    )
     const operationList = createOperationLists()
     const acts = { ...createApiActs(card, { draft, invoke }), targets, operationList }
 
     const save = async () => {
       const shown = card.value
       const parts = apiCardPartsToSave(shown)
+      if (lacksKeyPlace(shown)) return { error: NO_KEY_PLACE }
       if (parts.length > 0 && lacksKey(shown)) return { error: NO_KEY }
       const answer = await saveApi(shown, invoke)
       if (!answer.ok) return { error: connectorError(answer) }
@@ -54,6 +57,8 @@ export const createConnectApi = (parts: SetupParts) => {
 }
 
 const NO_KEY = "Add your key first - Velmo can't call it without one."
+const NO_KEY_PLACE =
+  'Velmo doesn\'t know where this API takes its key. Write that under "Something to change?", and draft again.'
 const CHECK_NEW =
   "Here's what Velmo could do with it. Untick anything it shouldn't use - it asks you before it first changes anything."
 const CHECK_CHANGE =

@@ -13,7 +13,7 @@ export const apiCardPartsToSave = ({ parts, existing }: ApiCard) =>
 const requestFor = (card: ApiCard, part: ApiPart): ApiToSave => {
   const { existing, target } = card
   const def = apiDefFromCard(card, part)
-  const request = { type: 'api', def, key: typedApiKey(card), target } as const
+  const request = { type: 'api', def, key: typedApiKey(card), target, isNew: true } as const
   if (!existing) return request
   const { ref } = existing
   return part === card.parts[0] ? { ...request, existing: { ref } } : { ...request, keyFrom: ref }

@@ -1,16 +1,20 @@
+import { isWebAddress } from '../../../shared/address'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { Trial } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
 import { trialText } from '../connectionWords'
+import { connectorError } from '../outcomeWords'
 import type { ApiCard } from './apiCard'
 import { apiDefFromCard } from './apiDefinition'
 import { typedApiKey } from './apiHosts'
 
 /** Calls the first operation that can be tried by itself. Answers what came of it, in words for the user. */
 export const tryApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => {
+  if (!isWebAddress(card.baseUrl)) return connectorError({ error: 'api_base_url_invalid' })
   let trial: Trial = { ok: false }
   for (const part of card.parts) {
-    const request = { def: apiDefFromCard(card, part), key: typedApiKey(card) }
+    const ref = card.existing?.ref ?? null
+    const request = { def: apiDefFromCard(card, part), key: typedApiKey(card), ref }
     trial = await invoke(IPC.Connectors.TryDraft, request).catch(asRefusal)
     if (!trial.untried) break
   }

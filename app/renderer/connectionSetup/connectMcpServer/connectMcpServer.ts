@@ -4,7 +4,7 @@ import { asRefusal } from '../../mainProcess/refusals'
 import { createAskUntilSaved, type Setup, type SetupParts } from '../askUntilSaved'
 import { createOperationLists } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { listedTools, signInOf, typedServerKey } from './mcpAccess'
+import { listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import { createMcpActs } from './mcpActs'
 import type { McpCard } from './mcpCard'
 import { mcpCardBody } from './mcpCardBody'
@@ -26,12 +26,15 @@ export const createConnectMcpServer = (parts: SetupParts) => {
       const { name, existing, target } = shown
       if (!listedTools(shown)) return { error: NOT_CONNECTED }
       if (!shown.description.trim()) return { error: NO_DESCRIPTION }
+      const missing = missingAccess(shown)
+      if (missing) return { error: missing }
       const answer = await invoke(IPC.Connectors.Save, {
         type: 'mcp',
         def: mcpDefFromCard(shown),
         key: typedServerKey(shown),
         signInId: signInOf(shown)?.id ?? null,
         target,
+        isNew: !isChange,
         existing: existing && { ref: existing.ref, refetched: existing.refetched },
       }).catch(asRefusal)
       if (!answer.ok) return { error: connectorError(answer) }
@@ -40,7 +43,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
     }
     const status = await askUntilSaved(conversationId, {
       question: () => ({
-        title: `${isChange ? 'Change' : 'Connect'} ${first.name}`,
+        title: `${isChange ? 'Change' : 'Connect'} ${card.value.name}`,
         description: isChange ? CHECK_CHANGE : CHECK_NEW,
         body: () => mcpCardBody(card.value, acts),
       }),

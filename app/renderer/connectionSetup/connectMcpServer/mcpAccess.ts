@@ -1,3 +1,5 @@
+import { isWebAddress } from '../../../shared/address'
+import { connectorError } from '../outcomeWords'
 import type { McpCard } from './mcpCard'
 
 /** The tools of the server at the card's address. Null until it has listed them. */
@@ -18,6 +20,14 @@ export const hasToSignIn = (card: McpCard) => {
   const isSignedIn = savedAuth(card) === 'oauth' && !card.isSignInOver
   return card.auth === 'oauth' && !signInOf(card) && !isSignedIn
 }
+
+/** What the user has yet to type before the server can be asked. Empty when that is all there. */
+export const missingAccess = (card: McpCard) => {
+  if (!isWebAddress(card.url)) return connectorError({ error: 'mcp_server_url_invalid' })
+  const isNamed = card.auth !== 'header' || card.authParam.trim()
+  return typedServerKey(card) && !isNamed ? NO_HEADER : ''
+}
+const NO_HEADER = 'Type the name of the header in which the server takes the key.'
 
 /** How the connection gets in once it is saved. */
 export const authToSave = (card: McpCard) => {

@@ -4,7 +4,7 @@ import type { SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
 import { signInErrorText } from '../connectionWords'
 import { type Choices, changedOperations } from '../operationList'
-import { hasToSignIn, signInOf, typedServerKey } from './mcpAccess'
+import { hasToSignIn, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import type { McpCard } from './mcpCard'
 import { choicesOf } from './mcpDefinition'
 import { afterListing, afterRefusal } from './toolAnswers'
@@ -27,6 +27,8 @@ export const createMcpActs = (
 
   const connect = async () => {
     const asked = card.value
+    const missing = missingAccess(asked)
+    if (missing) return change({ error: missing })
     const { url, auth, authParam, existing } = asked
     const key = typedServerKey(asked)
     change({ isConnecting: true })
@@ -45,6 +47,8 @@ export const createMcpActs = (
 
   const signIn = async () => {
     const { url, name } = card.value
+    const missing = missingAccess(card.value)
+    if (missing) return change({ error: missing })
     change({ isSigningIn: true, error: '' })
     const answer: SignInAnswer = await invoke(IPC.Connectors.SignIn, { url, name }).catch(asRefusal)
     change({ isSigningIn: false })
