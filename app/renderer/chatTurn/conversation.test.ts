@@ -126,6 +126,13 @@ test.each<{ result: AgentStepResult; shows: string }>([
   if (result.ok) await decline()
 })
 
+test('a letter that is typed after a click into the thread begins a message', async () => {
+  await page.getByRole('log').getByText('Hello', { exact: true }).first().click()
+  await type('Thanks')
+  await expect.poll(() => field.inputValue()).toBe('Thanks')
+  await field.fill('')
+})
+
 const route: StepRoute = {
   connector: 'api:1',
   operation: 'send',
