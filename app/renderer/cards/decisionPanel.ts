@@ -42,8 +42,8 @@ export const createDecisionPanel = ({ state }: { state: Pick<PageState, 'card'> 
 
     const isWriting = wroteAt > 0 && timeStamp - wroteAt < WRITING_MS
     const isPress = key === ' ' || key === 'Enter'
-    // A held key was pressed for something else, and one within a sentence is a part of it.
-    if (isPress && (repeat || isWriting)) event.preventDefault()
+    // Within a sentence, it is a part of that.
+    if (isPress && isWriting) event.preventDefault()
     if (key === 'Escape' && !repeat) dismissDecision(state)
     if (step) {
       event.preventDefault()

@@ -7,6 +7,7 @@ import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
+import { takesPresses } from '../../testing/page/takesPresses'
 import { waitUntil } from '../../testing/waitUntil'
 
 const { desktop, shell, stores, open, nextStep, steps, write, end } = await startMainPage()
@@ -97,6 +98,7 @@ test('a goal is changed, run, written to, stopped and continued without a mouse'
   run.answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true })
   await card.getByText('Velmo stopped').waitFor()
   expect(await page.getByText('Stopping…').count()).toBe(0)
+  await takesPresses(page)
   await press('Return')
   const rest = await nextStep()
   expect(rest.step).toMatchObject({ approveAutomation: true })

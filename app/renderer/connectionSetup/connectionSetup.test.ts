@@ -8,6 +8,7 @@ import { installOpener } from '../../testing/desktop/opener'
 import { signInAsAnn, startProtectedServer } from '../../testing/mcp/startProtectedServer'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
+import { takesPresses } from '../../testing/page/takesPresses'
 import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
@@ -70,6 +71,7 @@ test('an API is connected with the keyboard, and its key goes where the card say
   await card
     .getByText(/^From the API's published definition\. Calls go to http:\/\/petstore/)
     .waitFor()
+  await takesPresses(page)
   await press('Return')
   await card.getByText('Add your key first').waitFor()
 
@@ -159,6 +161,7 @@ test('a run asks for a missing key, and before it changes something', async () =
   }
   await pause('key')
   await card.getByText(`only ever sent to ${hosts.join()}. Velmo never sees it.`).waitFor()
+  await takesPresses(page)
   await press('Return')
   await card.getByText('Paste the key first.').waitFor()
   await card.getByLabel('Your key').focus()

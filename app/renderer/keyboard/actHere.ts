@@ -1,21 +1,34 @@
+import { giveKeyboard, passKeyboardOn } from './guardPresses'
 import { isFree } from './whoHasIt'
 
 /** Does what a control is for. Where that locks it or takes it away, the keyboard stays as near as can be. */
 export const actHere = async (event: Event, act: () => Promise<unknown>) => {
   const submitter = event instanceof SubmitEvent ? event.submitter : null
   const control = (submitter ?? event.currentTarget) as HTMLElement
-  const around: Element[] = []
-  for (let place = control.parentElement; place; place = place.parentElement) around.push(place)
+  const around: Surroundings[] = []
+  for (let part: Element = control; part.parentElement; part = part.parentElement) {
+    const place = part.parentElement
+    around.push({ place, at: [...place.children].indexOf(part) })
+  }
   await act()
   if (!isFree()) return
-  const nearest = control.isConnected ? control : firstControlIn(around)
-  nearest?.focus({ preventScroll: true })
+  if (control.isConnected) return giveKeyboard(control)
+  const [nearest] = around.filter(({ place }) => place.isConnected).flatMap(controlsNear)
+  if (!nearest) return
+  // Pressed twice, a button of one entry would do the same to the next.
+  if (nearest.title && nearest.title === control.title) passKeyboardOn(nearest)
+  else giveKeyboard(nearest)
 }
 
-const firstControlIn = (places: Element[]) => {
-  for (const place of places.filter(({ isConnected }) => isConnected)) {
-    const controls = [...place.querySelectorAll<HTMLElement>('button:enabled, input:enabled')]
-    const shown = controls.find((control) => control.checkVisibility())
-    if (shown) return shown
-  }
+/** What a control lies in, and where in it. */
+type Surroundings = { place: Element; at: number }
+
+/** The controls of the entry that has taken the place of the one that is gone, and then all others. */
+const controlsNear = ({ place, at }: Surroundings) => {
+  const entry = place.children[Math.min(at, place.children.length - 1)]
+  return [...(entry ? controlsIn(entry) : []), ...controlsIn(place)]
+}
+const controlsIn = (place: Element) => {
+  const controls = [...place.querySelectorAll<HTMLElement>('button:enabled, input:enabled')]
+  return controls.filter((control) => control.checkVisibility())
 }

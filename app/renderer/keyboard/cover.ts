@@ -29,9 +29,5 @@ export const createCover = () => {
       if (!isWanted()) dialog.close()
       else if (!dialog.open && !isWriting.value) open(dialog)
     })
-    dialog.addEventListener('keydown', (event) => {
-      // A key that is still held was pressed for what was there before.
-      if (event.repeat && [' ', 'Enter'].includes(event.key)) event.preventDefault()
-    })
   }
 }

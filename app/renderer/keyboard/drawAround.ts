@@ -1,3 +1,4 @@
+import { giveKeyboard } from './guardPresses'
 import { GONE_MS, isFree } from './whoHasIt'
 
 const CONTROLS = 'button, input, select, textarea, summary'
@@ -11,7 +12,8 @@ export const drawAround = (place: Element, draw: () => void) => {
   if (at < 0 || !isFree()) return
   setTimeout(() => {
     const controls = controlsIn(place)
-    if (isFree()) controls[Math.min(at, controls.length - 1)]?.focus({ preventScroll: true })
+    const now = controls[Math.min(at, controls.length - 1)]
+    if (now && isFree()) giveKeyboard(now)
   }, GONE_MS)
 }
 const controlsIn = (place: Element) => [...place.querySelectorAll<HTMLElement>(CONTROLS)]

@@ -3,7 +3,6 @@ import { nothing, render } from 'lit-html'
 import { keyed } from 'lit-html/directives/keyed.js'
 import type { DesktopAgent } from '../../../shared/ipc'
 import { drawAround } from '../../keyboard/drawAround'
-import { isTextField } from '../../keyboard/whoHasIt'
 import type { PageState } from '../../pageState'
 import type { AskingCard } from './askingCard'
 import { createFactsCard } from './factsCard'
@@ -41,11 +40,6 @@ export const createAfterRunCards = ({ state, invoke }: Dependencies) => {
     const list = [cards.facts, cards.skill, cards.feedback].map((card) => card?.() ?? nothing)
     const card = document.activeElement?.closest('.ask') ?? place
     drawAround(card, () => render(keyed(cards, list), place))
-  })
-  place.addEventListener('keydown', (event) => {
-    const isPress = event.key === ' ' || event.key === 'Enter'
-    // A key that is still held was pressed for the question before.
-    if (isPress && event.repeat && !isTextField(event.target)) event.preventDefault()
   })
   return place
 }
