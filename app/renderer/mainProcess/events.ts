@@ -75,16 +75,19 @@ export const listenToEvents = ({
   })
 }
 
-/** Outside an agent step of the open chat, the plan may be that of another one. */
+/** What is noted with a run that is over may concern another chat. Only one run goes on at a time. */
 const takePlan = (
   { openChat, inAgentStep }: Pick<PageState, 'openChat' | 'inAgentStep'>,
   plan: Plan | null,
 ) => {
   const chat = openChat.value
   if (!chat) return
-  const isOfThisChat = inAgentStep.value || (plan && plan.runId === chat.plan?.runId)
+  const isKnown = plan && plan.runId === chat.plan?.runId
+  const isOfThisChat = isKnown || (inAgentStep.value && !isOver(plan))
   if (isOfThisChat) openChat.value = { ...chat, plan }
 }
+
+const isOver = (plan: Plan | null) => plan?.status === 'done' || plan?.status === 'blocked'
 
 const takeAccount = (state: PageState, account: AuthState) => {
   const hasCredits = account.signedIn && (account.balanceUsd ?? 0) > 0

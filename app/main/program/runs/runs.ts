@@ -133,8 +133,14 @@ export const createRuns = (dependencies: Dependencies) => {
     if (!isMainPage || reason === 'clean-exit') return
     // What the user was writing to a run has gone, too.
     turn.compose(false)
-    void agent.requests.loseCard()
+    void loseCard()
   })
+  const loseCard = async () => {
+    const ids = [agent.requests.present()?.conversationId ?? '']
+    await agent.requests.loseCard()
+    // The page that has opened since has the chat as it was, without the plan that nobody was asked about.
+    pages.tell(IPC.Events.ConversationsChanged, { ids })
+  }
 
   const { runState, driving, requests, takeNote, runInputActions } = agent
   return { turn, monitor, runState, driving, requests, takeNote, runInputActions }
