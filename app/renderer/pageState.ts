@@ -36,9 +36,7 @@ export const createPageState = () => ({
   ...chatTurnSignals(),
   ...accountSignals(),
   ...projectSignals(),
-  railView: signal<RailView>('chats'),
-  /** Why the last thing that the user did on a page has not worked. */
-  pageErrors: signal<Partial<Record<RailView, string>>>({}),
+  ...pageSignals(),
   scheduleState: signal<ScheduleState>({ enabled: false, rows: [] }),
   connections: signal<ConnectionsView | null>(null),
   credentials: signal<CredentialsView | null>(null),
@@ -50,6 +48,17 @@ export const createPageState = () => ({
   /** The version of the update that has downloaded. */
   updateVersion: signal<string | null>(null),
 })
+
+const pageSignals = () => {
+  const railView = signal<RailView>('chats')
+  return {
+    railView,
+    /** The user's stay on the page that is open. Whoever comes back to it begins another. */
+    stay: computed(() => ({ on: railView.value })),
+    /** Why the last thing that the user did on a page has not worked. */
+    pageErrors: signal<Partial<Record<RailView, string>>>({}),
+  }
+}
 
 const EMPTY_DRAFT: Draft = { text: '' }
 

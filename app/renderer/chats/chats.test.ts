@@ -4,6 +4,8 @@ import type { ConversationEntry } from '../../shared/records/conversation'
 import type { Plan } from '../../shared/records/plan'
 import { examplePlan } from '../../testing/examplePlan'
 import { waitUntil } from '../../testing/waitUntil'
+import { stoppedQuestion } from '../cards/pauseQuestions'
+import { createPromptDecision } from '../cards/promptDecision'
 import { setDraft } from '../composer/drafts'
 import { createPageState } from '../pageState'
 import { setRailView } from '../rail/railView'
@@ -59,6 +61,27 @@ test.each([
   await opened.catch(() => {})
   expect(page.state.openChatId.value).toBe(open)
   expect(page.state.drafts.value).toEqual(drafts)
+})
+
+test.each([
+  { endsWell: true, open: 'new', drafts: { new: { text: 'Buy a teapot' } } },
+  { endsWell: false, open: 'old', drafts: { old: { text: 'Buy a teapot' } } },
+])('what is written from a click on "New chat" on is for $open', async (row) => {
+  const { state, chats, answers, open, write } = startChats()
+  await open('old')
+  state.busy.value = true
+  const isDeclined = createPromptDecision({ state })(stoppedQuestion(false, false))
+  const left = chats.leaveFor(() => chats.createAndOpenChat())
+  await isDeclined
+  write('Buy a')
+  // The end of the run takes a while, and sometimes another one has begun by then.
+  state.busy.value = false
+  if (!row.endsWell) state.busy.value = true
+  write('Buy a teapot')
+  if (row.endsWell) (await waitUntil('it is asked for', () => answers.new))(true)
+  await left.catch(() => {})
+  expect(state.openChatId.value).toBe(row.open)
+  expect(state.drafts.value).toEqual(row.drafts)
 })
 
 test('the newest plan of a chat is shown, whether it was read or told', async () => {
