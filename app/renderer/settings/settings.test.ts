@@ -112,6 +112,23 @@ test('whoever has closed it with Escape can open it again at once', async () => 
   await isClosed()
 })
 
+test.each([
+  { tab: 'Memory', field: 'A fact about you', text: 'I like tea', isSaved: true },
+  { tab: 'Credentials', field: 'Username', text: 'ann', isSaved: false },
+])('Save does not close over what is typed under $tab', async (row) => {
+  await openSettings()
+  await tab(row.tab).click()
+  await dialog.getByRole('textbox', { name: row.field }).fill(row.text)
+  await save.click()
+  if (row.isSaved) await isClosed()
+  else await dialog.getByRole('alert').getByText('A name is required.').waitFor()
+  const facts = await stores.userMemory.list(stores.conversationOwner())
+  expect(facts.some(({ text }) => text === row.text)).toBe(row.isSaved)
+  if (row.isSaved) return
+  await press('Escape')
+  await isClosed()
+})
+
 test('everybody can use each of the tabs', async () => {
   await openSettings()
   for (const name of await page.getByRole('tab').allTextContents()) {

@@ -59,29 +59,38 @@ export const createSettingsDialog = ({
   }
   const tabs = createSettingsTabs()
   const memory = createMemoryTab({ state, invoke })
-  const logins = createLoginsTab({ state, savedAccess, invoke })
+  const credentials = createLoginsTab({ state, savedAccess, invoke })
   const connections = createConnectionsTab({ state, savedAccess, invoke })
   createPermissionCards({ container: settingsPermissionCards, state, permissionActs })
+  /** Saves what is typed on the other tabs, and would be lost. A tab that refuses it says why. */
+  const saveTyped = async () => {
+    for (const [tab, { saveTyped }] of Object.entries({ memory, credentials, connections })) {
+      if (await saveTyped()) continue
+      tabs.selectSettingsTab(tab)
+      return false
+    }
+    return true
+  }
   const form = createProviderForm({
     state,
     save: async (change) => {
-      // What is typed on the other tabs would be lost. A tab that refuses it says why.
-      if (!(await logins.saveTyped())) return tabs.selectSettingsTab('credentials')
-      if (!(await connections.saveTyped())) return tabs.selectSettingsTab('connections')
+      if (!(await saveTyped())) return
       await settingsActs.persistSetting(change)
-      close()
       projectActs.refreshProjects().catch(console.error)
+      // Somebody may have typed on meanwhile.
+      if (await saveTyped()) close()
     },
   })
 
   const openSettingsDialog = async () => {
     if (isSettingsOpen.value) return
     await settingsActs.readSettings()
+    // Asked for twice, it may have opened meanwhile, and have something typed in it.
+    if (isSettingsOpen.value) return
     form.fill()
     tabs.selectSettingsTab('general')
     isSettingsOpen.value = true
     if (account.value.signedIn) void accountActs.refreshVelmoAccount()
-    await memory.refresh()
   }
   const open = () => openSettingsDialog().catch(console.error)
 

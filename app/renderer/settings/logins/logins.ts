@@ -32,9 +32,10 @@ export const createLoginsTab = ({ state, savedAccess, invoke }: Dependencies) =>
   const form = createLoginForm({ state, savedAccess, invoke })
 
   const edit = async ({ id }: Credential) => {
+    const isTypedStill = form.asTyped()
     await refreshCredentials()
     const login = credentials.value?.entries.find((entry) => entry.id === id)
-    if (login) form.edit(login)
+    if (login && isTypedStill()) form.edit(login)
   }
   const remove = async (entry: Credential) => {
     // The form could not save a login that is gone.
