@@ -35,7 +35,9 @@ export const createThread = ({ state, invoke }: Dependencies) => {
 
   const nearOldest = new IntersectionObserver(
     ([oldest]) => {
-      if (oldest?.isIntersecting) part.value.first.value -= PART_MESSAGES
+      const { first } = part.value
+      // Whoever reads far back soon has all of it.
+      if (oldest?.isIntersecting) first.value -= visible.peek().length - first.value
     },
     { root: messages, rootMargin: '200%' },
   )
