@@ -13,7 +13,7 @@ export const planHead = (plan: Plan, { view, onToggle }: Folding) => html`
         ? html`<img src="../assets/art/check-badge.png" alt="" width="22" height="22">`
         : nothing
     }
-    ${goal(plan, 'grow')} ${marks(plan)}
+    ${goal(plan)} ${marks(plan)}
     <button type="button" class="small muted" aria-expanded=${view !== 'folded'} @click=${onToggle}>
       ${view === 'folded' ? '▸ show steps' : '▾ hide steps'}
     </button>
@@ -24,7 +24,7 @@ export const compactPlanHead = (plan: Plan) => html`
   ${goal(plan, 'goal')}
   <div class="plan-head">${marks(plan)}</div>`
 
-const goal = ({ goal }: Plan, place: string) => html`
+const goal = ({ goal }: Plan, place = '') => html`
   <strong class="truncate ${place}" title=${goal || 'Plan'}>${goal || 'Plan'}</strong>`
 
 /** How the run stands. Nobody is asked before a plan is revised or a dearer model taken, so both are said here. */
