@@ -27,8 +27,11 @@ export const createOverlayState = ({ on }: { on: DesktopAgent['on'] }) => {
   on(IPC.Events.Plan, (next) =>
     batch(() => {
       const outcome = planOutcome(next)
+      const isOther = next?.runId !== plan.value?.runId
       plan.value = next
       if (outcome.isOver) phase.value = null
+      // How the last plan ended says nothing about this one.
+      if (isOther && run.value) mascot.value = controlsFor(run.value).mascot
       if (outcome.mascot) mascot.value = outcome.mascot
     }),
   )

@@ -13,26 +13,31 @@ export const planHead = (plan: Plan, { view, onToggle }: Folding) => html`
         ? html`<img src="../assets/art/check-badge.png" alt="" width="22" height="22">`
         : nothing
     }
-    ${goal(plan)} ${marks(plan)}
+    ${goal(plan)} ${statusMark(plan)} ${marks(plan)}
     <button type="button" class="small muted" aria-expanded=${view !== 'folded'} @click=${onToggle}>
       ${view === 'folded' ? '▸ show steps' : '▾ hide steps'}
     </button>
   </div>`
 
-/** The same in two rows, for a place where the goal would shrink to a letter beside the rest. */
+/** The same in two rows, for the small window. Its title bar says whose turn it is while the run goes on. */
 export const compactPlanHead = (plan: Plan) => html`
   ${goal(plan, 'goal')}
-  <div class="plan-head">${marks(plan)}</div>`
+  <div class="plan-head">
+    ${planStatusInfo(plan).isRunning ? nothing : statusMark(plan)} ${marks(plan)}
+  </div>`
 
 const goal = ({ goal }: Plan, place = '') => html`
   <strong class="truncate ${place}" title=${goal || 'Plan'}>${goal || 'Plan'}</strong>`
 
-/** How the run stands. Nobody is asked before a plan is revised or a dearer model taken, so both are said here. */
-const marks = (plan: Plan) => {
+const statusMark = (plan: Plan) => {
   const { label, tone } = planStatusInfo(plan)
+  return html`<span class="pill ${tone}">${label}</span>`
+}
+
+/** How far the run is. Nobody is asked before a plan is revised or a dearer model taken, so both are said here. */
+const marks = (plan: Plan) => {
   const replans = replanLabel(plan)
   return html`
-    <span class="pill ${tone}">${label}</span>
     <span class="small muted">${countDone(plan)}/${plan.steps.length}</span>
     ${replans ? html`<span class="pill error">${replans}</span>` : nothing}
     ${
