@@ -3,10 +3,13 @@ import { IPC } from '../../shared/ipc'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
+import { takesPresses } from '../../testing/page/takesPresses'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
-import { actUntil } from '../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 declare const desktopAgent: { invoke(channel: string): Promise<unknown> }
+
+const VERIFY = 'POST /api/auth/verify-email'
 
 const service = await startVelmoService()
 const { desktop, stores, shell, open, nextStep, end } = await startMainPage()
@@ -131,4 +134,22 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   await type('Escape')
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()
+})
+
+test('a code that is refused late does not mark what is typed by then', async () => {
+  await signIn('fay+unconfirmed@velmo.test')
+  const code = page.getByRole('textbox', { name: '6-digit code' })
+  await code.focus()
+  await takesPresses(page)
+  const refuse = service.disturb(VERIFY, 'late')
+  service.requests.length = 0
+  await type('12', 'Return')
+  await waitUntil('the code is sent', () =>
+    service.requests.some(({ method, path }) => `${method} ${path}` === VERIFY),
+  )
+  await type('34')
+  refuse()
+  await page.getByText("That code isn't right.").waitFor()
+  await type('56')
+  await expect.poll(() => code.inputValue()).toBe('123456')
 })
