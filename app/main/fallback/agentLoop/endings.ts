@@ -46,7 +46,7 @@ export const endForProvider = async (chat: Chat) => {
   return MESSAGE
 }
 const OPENAI_ONLY =
-  'This fallback automation loop runs on OpenAI only. VelmoLink and Anthropic run automations with computer use enabled - turn it back on in Settings, or switch the provider to OpenAI.'
+  'This fallback automation loop runs on OpenAI only. Switch the provider to OpenAI in Settings, or take "useComputerUse" out of settings.json in the data folder.'
 
 export const endAsStopped = async ({ chat, debug }: Pick<Run, 'chat' | 'debug'>) => {
   const { plan } = await chat.read()

@@ -37,9 +37,12 @@ export const normalizeAimClickTarget = (
   return text && withSurfaceOf(goal, canonicalizeKnownApp(name) ?? name, platform)
 }
 
-/** "The report" is report.pdf. "Print button" and "Downloads" are something else. */
+/**
+ * "The report" is report.pdf. "Print button" and "Downloads" are something else. Of the words before it, such as
+ * "Send", nobody knows whether they belong to the name.
+ */
 const mayMean = (target: string, fileName: string) => {
-  const words = meaningfulTokens(`${fileName} file document`)
+  const words = meaningfulTokens(`${fileName.split(' ').at(-1)} file document`)
   return !isMenuBarLabel(target) && meaningfulTokens(target).every((word) => words.includes(word))
 }
 

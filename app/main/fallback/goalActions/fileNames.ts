@@ -1,5 +1,8 @@
-/** This matches only where a run of such characters begins: a goal may hold a whole pasted page. */
-const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.[a-z0-9]{1,8})\b/i
+/**
+ * This matches only where a run of such characters begins: a goal may hold a whole pasted page. An ending of digits is
+ * that of a number.
+ */
+const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.(?!\d+\b)[a-z0-9]{1,8})\b/i
 const OPEN_ITEM_RE = /\b(?:file|folder|document|directory)\b/i
 
 /** A file name with the words before it, which may all belong to it. */

@@ -7,11 +7,11 @@ const REFERS_BACK = /\b(?:it|them)\b/i
 
 /**
  * What a goal says of one target. "Open report.pdf and send it to Anna" tells of the file that it is opened, but not
- * of the Send button.
+ * of the Send button. Without a target it is all that the goal says.
  */
 export const goalAbout = (target: string, userGoal: string) => {
   const parts = userGoal.split(BETWEEN_PARTS).map(oneLine).filter(Boolean)
-  if (parts.length < 2) return oneLine(userGoal)
+  if (parts.length < 2 || !target) return oneLine(userGoal)
   let isMeant = false
   const tellsOfTarget = (part: string) => {
     isMeant = sharesWord(part, target) || (isMeant && REFERS_BACK.test(part))
@@ -20,7 +20,13 @@ export const goalAbout = (target: string, userGoal: string) => {
   return parts.filter(tellsOfTarget).join(', ')
 }
 
-export const sharesWord = (text: string, other: string) => {
+const sharesWord = (text: string, other: string) => {
   const words = meaningfulTokens(other)
   return meaningfulTokens(text).some((word) => words.includes(word))
+}
+
+/** Whether a text holds the words of a name, one behind the other. */
+export const holdsName = (text: string, name: string) => {
+  const words = meaningfulTokens(name).join(' ')
+  return words !== '' && ` ${meaningfulTokens(text).join(' ')} `.includes(` ${words} `)
 }

@@ -3,7 +3,7 @@ import type { Conversation } from '../../../shared/records/conversation'
 import type { InputAction } from '../../input/inputAction'
 import { normalizeAimClickTarget } from './aimTarget'
 import { inferClickSurface, type OnPlatform } from './clickSurface'
-import { goalRequiresDoubleClick } from './doubleClick'
+import { asksForDoubleClick, goalRequiresDoubleClick } from './doubleClick'
 import { extractLikelyFileName } from './fileNames'
 
 type AimClick = Extract<InputAction, { type: 'aimClick' }>
@@ -34,7 +34,11 @@ export const normalizeInputActionsForGoal = (
     actions.map((action): InputAction => {
       if (action.type === 'aimClick') return normalizeAimClick(action, userGoal, options)
       if (action.type !== 'click' && action.type !== 'clickAt') return action
-      return withDouble(action, goalRequiresDoubleClick(userGoal))
+      // Nobody has said what is there: it may as well be the button that pays.
+      const isDouble = action.double
+        ? goalRequiresDoubleClick(userGoal)
+        : asksForDoubleClick(userGoal)
+      return withDouble(action, isDouble)
     }),
   )
 
