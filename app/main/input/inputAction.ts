@@ -21,6 +21,10 @@ export type InputAction = { afterMs?: number } & (
   | DesktopPrimitive
   | WithoutPlace
 )
+/** Whether an action may change something. The others only help to see. */
+export const isDeed = ({ type }: { type: string }) =>
+  !['wait', 'moveMouse', 'scroll'].includes(type)
+
 /** A model may forget the place, and is told so when the action is carried out. */
 type Place = Partial<Point>
 type Click = { button?: MouseButton; double?: boolean; modifiers?: string[] }

@@ -22,6 +22,7 @@ export type UnfinishedReason = {
   code: string
 } & Pick<ApiFailure, 'refusal'>
 const REFUSED = ['refusal', 'content_filter']
+export const hasRefused = (reason: UnfinishedReason | null) => REFUSED.includes(reason?.code ?? '')
 
 export const isModelError = (error: unknown): error is ModelError =>
   error instanceof Error && 'kind' in error

@@ -1,7 +1,8 @@
 import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
+import type { RunOutcome } from '../../shared/records/conversation'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import { isStop } from '../modelAccess/modelErrors'
-import { type Chats, openChat } from '../runParts/chat'
+import { type Chat, type Chats, openChat } from '../runParts/chat'
 import type { ScheduledRunResult } from '../schedule/engine/runResults'
 import type { Scheduler } from '../schedule/scheduler'
 import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
@@ -58,7 +59,9 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
       begin(request, settingsState)
       const result = await runAgentStep(request)
       const words = result.ok ? null : result.error
-      return { result, words, trayState: trayStateForResult(result), runResult: result }
+      const chat = openChat(chats, request.conversationId)
+      const told = await withOutcome(result, chat).catch(() => result)
+      return { result, words, trayState: trayStateForResult(told), runResult: told }
     } catch (error) {
       // The desktop comes first, since the service may be asked for a minute why it has refused.
       driving.end()
@@ -103,12 +106,24 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   }
 }
 
+/** A run without computer use says only in its chat's memory how it has ended. */
+const withOutcome = async (result: AgentStepResult, chat: Chat): Promise<AgentStepResult> => {
+  if (!result.ok || result.kind !== 'message' || result.outcome) return result
+  const { plan, memory } = await chat.read()
+  const last = memory.at(-1)
+  const isOfRun = last?.kind === 'run' && last.runId === (plan?.runId ?? null)
+  return isOfRun ? { ...result, outcome: last.outcome } : result
+}
+
 export const trayStateForResult = (result: AgentStepResult): TrayState => {
   const needsUser =
     !result.ok ||
     // A user who has stopped the planning knows that it waits.
     (isPending(result) && result.kind !== 'planningStopped') ||
-    ('handback' in result && result.handback)
+    ('handback' in result && result.handback) ||
+    ('outcome' in result && !WANTED_ENDS.includes(result.outcome ?? 'done'))
   if (needsUser) return 'needs-attention'
   return result.kind === 'done' ? 'done' : 'idle'
 }
+/** Nobody has to be told of these. */
+const WANTED_ENDS: RunOutcome[] = ['done', 'user_stopped']

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { CredentialDestination, PausePayload } from '../../shared/records/runStage'
 import { examplePlan, type NewPlan } from '../../testing/examplePlan'
-import { createMind, markStep } from '../../testing/mind'
+import { believeEnd, createMind, markStep } from '../../testing/mind'
 import { startModelService } from '../../testing/modelService/modelService'
 import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
@@ -97,7 +97,9 @@ test('of a run without computer use that is ended the service hears nothing', as
 })
 
 test('a run whose user has no credits left goes on with a key of their own', async () => {
-  const own = await startModelService(createMind({ drive: [markStep(1), 'Sent.'] }))
+  const own = await startModelService(
+    createMind({ drive: [markStep(1), 'Sent.'], end: believeEnd }),
+  )
   onTestFinished(own.end)
   const empty = { status: 402, error: 'No credits' }
   const plan = examplePlan()

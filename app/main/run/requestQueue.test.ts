@@ -200,6 +200,8 @@ test.each([
   [{ ok: true, kind: 'needsApproval', actions: [] }, 'needs-attention'],
   [{ ok: true, kind: 'message', handback: true }, 'needs-attention'],
   [{ ok: true, kind: 'message' }, 'idle'],
+  [{ ok: true, kind: 'message', outcome: 'stalled' }, 'needs-attention'],
+  [{ ok: true, kind: 'message', outcome: 'user_stopped' }, 'idle'],
   [{ ok: true, kind: 'planningStopped', goal: '' }, 'idle'],
   [{ ok: true, kind: 'done' }, 'done'],
 ] as const)('after %o the tray shows "%s"', (result, state) => {

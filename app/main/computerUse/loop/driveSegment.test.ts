@@ -9,7 +9,7 @@ const clickAt = (x: number) => ({ type: 'click' as const, button: 'left' as cons
 /** Whatever a model writes, it gets an answer, and the run goes on. */
 const ODD_CALLS = [
   ['markStepDone', { step: 'soon' }, /^Marked step 1 done/],
-  ['markStepDone', '{"step":', /^Marked step 1 done/],
+  ['markStepDone', '{"step":', /^Error: .* not valid JSON/],
   ['markStepDone', { step: 1e308 }, /^Marked step 1 done/],
   ['tellUser', { text: { toString: 1 } }, /^Error: /],
   ['callApi', { api: 7, operation: null, args: '[' }, /^Error: args was not/],

@@ -2,6 +2,7 @@ import type { Plan, PlanStep } from '../../../shared/records/plan'
 import type { UserFact } from '../../../shared/records/userFact'
 import type { Connection } from '../../connections/connection/connection'
 import type { McpSessions } from '../../connections/mcp/tools/toolCalls'
+import { isDeed } from '../../input/inputAction'
 import type { ProjectRegistry } from '../../projects/projectRegistry'
 import type { Desk } from '../../runParts/desk'
 import type { Run } from '../../runParts/run'
@@ -104,16 +105,16 @@ export const createSegment = ({
   }
 }
 
-/** The only hands of a run: they leave alone what the user may have changed. Whatever they do counts as work. */
+/** The only hands of a run: they leave alone what the user may have changed. What they change counts as work. */
 const guardDesk = (desk: Desk, isCurrent: () => boolean, progress: Progress): Desk => {
   const guarded =
-    <Given extends unknown[], Result extends { ok: boolean }>(
-      act: (...given: Given) => Promise<Result>,
+    <Action extends { type: string }, Options, Result extends { ok: boolean }>(
+      act: (conversationId: string, actions: Action[], options: Options) => Promise<Result>,
     ) =>
-    async (...given: Given) => {
+    async (conversationId: string, actions: Action[], options: Options) => {
       if (!isCurrent()) return INTERRUPTED
-      const result = await act(...given)
-      progress.didWork ||= result.ok
+      const result = await act(conversationId, actions, options)
+      progress.didWork ||= result.ok && actions.some(isDeed)
       return result
     }
   return {

@@ -5,11 +5,18 @@ import type { FunctionCall } from '../../modelAccess/interfaces/responsesReply'
 export type ToolHandler = (call: FunctionCall) => string | Promise<string>
 
 /** What a tool was called with. One provider sends it as JSON, and what cannot be read counts as nothing. */
-export const argumentsOf = ({ arguments: given }: Pick<FunctionCall, 'arguments'>) => {
+export const argumentsOf = (call: Pick<FunctionCall, 'arguments'>) => asRecord(parseArguments(call))
+
+/** Whether the model has broken off in the middle of them. */
+export const areUnreadable = (call: Pick<FunctionCall, 'arguments'>) =>
+  parseArguments(call) === undefined
+
+const parseArguments = ({ arguments: given }: Pick<FunctionCall, 'arguments'>): unknown => {
+  if (typeof given !== 'string') return given
   try {
-    return asRecord(typeof given === 'string' ? JSON.parse(given) : given)
+    return JSON.parse(given.trim() || '{}')
   } catch {
-    return {}
+    return undefined
   }
 }
 

@@ -1,6 +1,6 @@
 import type { AgentStepResult } from '../../../shared/records/agentStep'
 import type { Run } from '../../runParts/run'
-import { endAsBlocked, endAsDone, endAsStopped, endForProvider } from './endings'
+import { endAsBlocked, endAsStopped, endAtLastStep, endForProvider } from './endings'
 import { createLookAndAct } from './lookAndAct'
 
 const MAX_TOOL_CALLS = 40
@@ -11,8 +11,18 @@ const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you
  * and says in words what it wants to click.
  */
 export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
-  const { chat, models, settingsState, debug } = run
-  if (settingsState.provider !== 'openai') return endForProvider(chat)
+  if (run.settingsState.provider !== 'openai') return endForProvider(run.chat)
+  try {
+    return await driveToEnd(run)
+  } catch (error) {
+    // The Stop ends whatever the run waits for.
+    if (run.models.runStop.isRunStopped()) return endAsStopped(run)
+    throw error
+  }
+}
+
+const driveToEnd = async (run: Run): Promise<AgentStepResult> => {
+  const { chat, models, debug } = run
   const lookAndAct = createLookAndAct(run)
 
   for (let calls = 0; ; calls++) {
@@ -20,10 +30,7 @@ export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
     const { plan } = await chat.read()
     if (plan?.status !== 'running') return { ok: false, error: 'No running plan.' }
     const { steps, currentIndex } = plan
-    if (currentIndex >= steps.length) {
-      debug('agent.done', { steps: steps.length })
-      return endAsDone(chat, plan)
-    }
+    if (currentIndex >= steps.length) return endAtLastStep(run, plan)
     if (calls === MAX_TOOL_CALLS) {
       debug('agent.capReached', { calls })
       return endAsBlocked(chat, plan, 'cap_reached', TOO_MANY_STEPS)

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { UnfinishedReason } from '../modelErrors'
+import { hasRefused, type UnfinishedReason } from '../modelErrors'
 import { CuaActionSchema } from './cuaAction'
 
 /** A reply of a model that may use the computer. */
@@ -19,6 +19,8 @@ export type NormalizedResponse = {
    * run. It is never `done` then.
    */
   isUnfinished: boolean
+  /** The model does not want to go on, or its provider does not let it. */
+  isRefusal?: true
   /** As it was received. */
   raw: unknown
 }
@@ -59,6 +61,7 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
     functionCalls,
     done: !unfinished && !computerCall && functionCalls.length === 0,
     isUnfinished: unfinished !== null,
+    ...(hasRefused(unfinished) && { isRefusal: true }),
     raw,
   }
 }

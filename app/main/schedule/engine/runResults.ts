@@ -91,7 +91,7 @@ export const createRunResults = ({
 export const classifyRunResult = (result?: ScheduledRunResult): LastResult['class'] => {
   if (!result?.ok) return isStop(result?.thrown) ? 'neutral' : 'failure'
   const { kind, outcome, handback } = result
-  if (handback || isPending(result)) return 'attention'
+  if (handback || outcome === 'handback' || isPending(result)) return 'attention'
   if (outcome === 'user_stopped') return 'neutral'
   return kind === 'done' || outcome === 'done' ? 'success' : 'failure'
 }

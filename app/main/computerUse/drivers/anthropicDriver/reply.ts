@@ -7,6 +7,7 @@ import type {
   FunctionCall,
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
+import { hasRefused } from '../../../modelAccess/modelErrors'
 import type { Point, Rectangle } from '../../../platform/desktop'
 import { isCuaControlTool, isCuaFunctionTool } from '../../tools/functionTools'
 import { mapAnthropicAction } from './members'
@@ -40,6 +41,7 @@ export const readReply = (raw: unknown) => {
     id,
     stopReason,
     isUnfinished: unfinished !== null,
+    ...(hasRefused(unfinished) && { isRefusal: true as const }),
     /** The content as it must be sent back. */
     content,
     text: joinGiven(texts, ' ').trim() || (unfinished?.refusal ?? ''),
@@ -51,7 +53,7 @@ const hasType = (type: string) => (block: { type: string }) => block.type === ty
 
 /** What a reply says and asks for. All uses of the computer are one batch, at the scale of the picture it is about. */
 export const normalizeAnthropic = (
-  { id, text, toolUses, isUnfinished, raw }: AnthropicReply,
+  { id, text, toolUses, isUnfinished, isRefusal, raw }: AnthropicReply,
   scale: Point,
 ): AnthropicResponse => {
   const actions: CuaAction[] = []
@@ -85,6 +87,7 @@ export const normalizeAnthropic = (
     unknownCalls,
     done: !asksForMore && !isUnfinished,
     isUnfinished,
+    ...(isRefusal && { isRefusal }),
     raw,
   }
 }
