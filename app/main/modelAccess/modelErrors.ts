@@ -75,6 +75,18 @@ export const isRefusal = (error: unknown) =>
   error.kind === 'api' &&
   (error.status === 400 || REFUSED.includes(error.code ?? ''))
 
+/** Whether the same request may well be answered a little later. */
+export const passesByItself = (error: unknown) => {
+  if (!isModelError(error)) return false
+  if (error.kind === 'transport') return true
+  // An account without credit gets the same status as one that asks too often.
+  return (
+    error.kind === 'api' && isRetryableStatus(error.status) && error.code !== 'insufficient_quota'
+  )
+}
+export const isRetryableStatus = (status: number) =>
+  [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
+
 /** The hosted service's account has no credits left. The same from a provider of the user's own is just an error. */
 export const isOutOfCredits = (error: unknown, { provider }: { provider: string }) =>
   provider === 'velmolink' && isModelError(error) && error.kind === 'api' && error.status === 402

@@ -9,6 +9,7 @@ import { createModelRequest, type ModelPost, waitOrAbort } from './modelRequest'
 
 const never = new Promise<ModelAnswer>(() => {})
 const unavailable = { status: 503, error: 'busy' }
+const NO_CREDIT = { status: 429, error: 'Pay first', code: 'insufficient_quota' }
 
 setFlagsFromString('--expose-gc')
 const collectGarbage: () => void = runInNewContext('gc')
@@ -185,3 +186,34 @@ test('a key that the service quotes reaches neither the chat nor the log', async
   await expect(reply).rejects.toThrow('Anthropic error (401): Wrong key: [key]')
   expect(debug.mock.lastCall?.[1]).toMatchObject({ error: 'Wrong key: [key]' })
 })
+
+test.each([
+  { why: 'is back after half a minute', answers: [...Array(12).fill(unavailable), 'Hello'] },
+  { why: 'stays away for a minute', answers: [unavailable], error: 'busy' },
+  { why: 'has no credit left', answers: [NO_CREDIT], error: 'Pay first', requests: 1 },
+])(
+  'while a run drives, a service that $why is waited for',
+  async ({ answers, error, requests }) => {
+    const { service, runStop, post } = await start(answers)
+    let clock = 0
+    const onOutage = vi.fn()
+    const { postModelRequest } = createModelRequest({
+      runStop,
+      isPatient: () => true,
+      onOutage,
+      now: () => clock,
+      wait: async (ms) => {
+        clock += ms
+      },
+    })
+    const answer = await postModelRequest(post).then(
+      ({ res }) => res.status,
+      (thrown) => String(thrown),
+    )
+    expect(answer).toEqual(error ? expect.stringContaining(error) : 200)
+    expect(clock).toBeLessThan(66_000)
+    expect(service.requests.length).toBe(requests ?? (error ? 19 : 13))
+    // The first attempts are nobody's concern.
+    expect(onOutage).toHaveBeenCalledTimes(Math.max(0, service.requests.length - 3))
+  },
+)

@@ -5,7 +5,7 @@ import { notSendable } from '../state/netError'
 import {
   apiError,
   configError,
-  isModelError,
+  passesByItself,
   readRefusal,
   stoppedError,
   transportError,
@@ -14,6 +14,9 @@ import type { RunStop } from './runStop'
 
 export const MAX_MODEL_ATTEMPTS = 3
 export const MODEL_REQUEST_TIMEOUT_MS = 120_000
+/** How long a run that drives waits for a service that was there before, such as one that is begun anew. */
+const OUTAGE_MS = 60_000
+const LONGEST_DELAY_MS = 5000
 
 export type ModelPost = {
   url: string
@@ -35,10 +38,21 @@ type Dependencies = {
   runStop: Pick<RunStop, 'runSignal' | 'isRunStopped'>
   /** Ends early when the signal fires. */
   wait?: (ms: number, signal?: AbortSignal) => Promise<void>
+  /** Whether a request may outlast an outage. Somebody who waits for a plan is told of it sooner. */
+  isPatient?: () => boolean
+  /** Hears, before each further attempt, that a service has not answered for longer than usual. */
+  onOutage?: () => void
+  now?: () => number
 }
 
 /** The one way by which requests to the models leave the program. */
-export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies) => {
+export const createModelRequest = ({
+  runStop,
+  wait = waitOrAbort,
+  isPatient = () => false,
+  onOutage,
+  now = () => performance.now(),
+}: Dependencies) => {
   const postModelRequest: PostModelRequest = async ({
     url,
     headers,
@@ -72,11 +86,17 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
       throw apiError({ providerLabel, status, text, code })
     }
 
+    let failedAt: number | undefined
     for (let attempt = 1; ; attempt++) {
       try {
         return await send(attempt)
       } catch (error) {
-        if (attempt === MAX_MODEL_ATTEMPTS || !isRetryable(error)) throw error
+        if (!passesByItself(error)) throw error
+        failedAt ??= now()
+        if (attempt >= MAX_MODEL_ATTEMPTS) {
+          if (!isPatient() || now() - failedAt >= OUTAGE_MS) throw error
+          onOutage?.()
+        }
       }
       await wait(retryDelayMs(attempt), signal)
     }
@@ -84,14 +104,7 @@ export const createModelRequest = ({ runStop, wait = waitOrAbort }: Dependencies
   return { postModelRequest }
 }
 
-export const isRetryableStatus = (status: number) =>
-  [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
-
-export const retryDelayMs = (attempt: number) => 400 * attempt
-
-const isRetryable = (error: unknown) =>
-  isModelError(error) &&
-  (error.kind === 'transport' || (error.kind === 'api' && isRetryableStatus(error.status)))
+export const retryDelayMs = (attempt: number) => Math.min(400 * attempt, LONGEST_DELAY_MS)
 
 export const waitOrAbort = (ms: number, signal?: AbortSignal) =>
   sleep(ms, undefined, { signal }).catch(() => {})

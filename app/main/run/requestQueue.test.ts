@@ -32,17 +32,11 @@ test.each([
     errorCode: 'velmo_unverified',
     outcome: 'api_error',
   },
-  {
-    status: 503,
-    error: 'VelmoLink error (503): No',
-    advice: 'Try again in a moment.',
-    outcome: 'api_error',
-  },
 ])('a run that the service ends with $status ($error) is closed and reported', async (row) => {
-  const { status, isConfirmed = true, error, advice, errorCode, outcome } = row
+  const { status, isConfirmed = true, error, errorCode, outcome } = row
   const agent = await startAgent({ drive: () => ({ status, error: 'No' }) }, { plan })
   agent.ann.isConfirmed = isConfirmed
-  const failure = { ok: false, error, ...(advice && { advice }), ...(errorCode && { errorCode }) }
+  const failure = { ok: false, error, ...(errorCode && { errorCode }) }
   expect(await agent.step(approve)).toEqual(failure)
 
   expect(await agent.said()).toEqual([`assistant: ${error}`])
@@ -57,7 +51,6 @@ test.each([
 test.each([
   { status: 401, advice: 'Check your key in Settings, then try again.' },
   { status: 404, advice: 'Choose another model, then try again.' },
-  { status: 429, advice: 'Try again in a moment.' },
   {
     status: 429,
     code: 'insufficient_quota',

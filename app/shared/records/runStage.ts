@@ -6,7 +6,7 @@ export type RunStage =
 
 /** What the run waits for. Each has its card in the chat, whose answer is added here. */
 export type PausePayload =
-  | { stoppedByUser: true; replyAnswered?: true; outOfCredits?: true }
+  | { stoppedByUser: true; replyAnswered?: true; outOfCredits?: true; unanswered?: true }
   | { credentialRequest: { service: string } }
   | { userActionRequest: { action: string; choices?: string[] } }
   | { credentialDestination: CredentialDestination }

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { hasRefused, type UnfinishedReason } from '../modelErrors'
+import { emptyError, hasRefused, type UnfinishedReason } from '../modelErrors'
 import { CuaActionSchema } from './cuaAction'
 
 /** A reply of a model that may use the computer. */
@@ -46,10 +46,10 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   for (const item of output ?? []) {
     if (item.type === 'reasoning') reasoning.push(...Texts.parse(item.summary))
     if (item.type === 'message') message.push(...Texts.parse(item.content))
-    if (item.type === 'computer_call') computerCall = ComputerCallItem.parse(item)
+    if (item.type === 'computer_call') computerCall = readCall(ComputerCallItem, item)
     if (item.type === 'function_call') {
       const beforeAction = computerCall?.actions.length ?? 0
-      functionCalls.push({ ...FunctionCallItem.parse(item), beforeAction })
+      functionCalls.push({ ...readCall(FunctionCallItem, item), beforeAction })
     }
   }
   return {
@@ -64,6 +64,13 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
     ...(hasRefused(unfinished) && { isRefusal: true }),
     raw,
   }
+}
+
+/** A call that cannot be read could be neither carried out nor answered. */
+const readCall = <Call>(schema: z.ZodType<Call>, item: unknown) => {
+  const { success, data } = schema.safeParse(item)
+  if (!success) throw emptyError("The model's reply could not be read. Try again.")
+  return data
 }
 
 /** Null when the model has finished the reply. */
@@ -94,7 +101,7 @@ const ReplySchema = z.object({
   id: z.string().nullish(),
   status: z.string().nullish(),
   incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
-  output: z.array(z.looseObject({ type: z.string() })).nullish(),
+  output: z.array(z.looseObject({ type: z.string() }).catch({ type: '' })).nullish(),
   usage: z
     .object({
       input_tokens: Count,
