@@ -38,13 +38,15 @@ export const routeFresh = async (reading: FreshReading): Promise<Route> => {
 
 /** Reads a message that was written while Velmo plans or drives. */
 export const routeLive = async (reading: LiveReading): Promise<LiveMode> => {
+  // A plain Stop waits for nobody who would have to read it first.
+  if (guessMode(reading.text) === 'stop') return 'stop'
   const { answer, ...outcome } = await askRouter(reading, {
     system: LIVE_SYSTEM,
     userText: liveUserText(reading),
     schema: LiveRouteSchema,
     debugTag: 'router.live',
   })
-  const mode = answer?.mode ?? guessMode(reading.text)
+  const mode = answer?.mode ?? 'steer'
   reading.debug?.('router.live', { mode, ...outcome })
   return mode
 }

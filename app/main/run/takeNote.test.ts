@@ -27,7 +27,8 @@ test.each([
   { text: ' and cc Zoe ', note: '{"mode":"steer"}', mode: 'steer' },
   { text: 'and cc Zoe', note: noAnswer, mode: 'steer' },
   { text: 'not like that', note: '{"mode":"stop"}', mode: 'stop' },
-  { text: 'stop', note: noAnswer, mode: 'stop' },
+  // No model has to read that first.
+  { text: 'stop', note: () => new Promise<never>(() => {}), mode: 'stop' },
 ])('a run that drives heeds what the user writes: $text, read as $note', async (row) => {
   const { agent, run, answer } = await startRun(row.note)
   expect(await agent.write(row.text)).toEqual({ ok: true, mode: row.mode })
