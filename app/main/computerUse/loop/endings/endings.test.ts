@@ -251,6 +251,12 @@ test('the same call again and again sends the run back for another plan, too', a
   expect([nudged, run.requests.length]).toEqual([[3], 7])
 })
 
+test('equal calls that each change the screen are no standstill', async () => {
+  const minimize: ModelAnswer = { calls: [{ name: 'windowOp', args: { op: 'minimize' } }] }
+  const run = await startRun(Array(7).fill(minimize))
+  expect(await run.drive()).toMatchObject({ kind: 'done' })
+})
+
 test('closer looks at a screen that stays the same are no standstill', async () => {
   const lookAt = (x: number): ModelAnswer => ({
     calls: [{ name: 'zoom', args: { region: [x, 0, x + 100, 100] }, toolset: 'computer' }],

@@ -19,11 +19,12 @@ export const stuckExit = async (
   reason: StuckReason,
   shot: Look | null,
 ): Promise<SegmentEnd> => {
-  const { plan, settingsState, talk, addLine, debug } = drive
+  const { plan, progress, settingsState, talk, addLine, debug } = drive
   const way = canEscalate(settingsState, plan)
     ? 'handing over to the deeper model'
     : 'revising the plan'
   addLine({ kind: 'control', label: `Stuck - ${way}`, status: 'done' })
+  if (reason === 'stalled') debug('cua.stalled', { turns: progress.replies - 1 })
   debug('cua.replanNeeded', { reason, replans: plan.replans ?? 0 })
   const recap = await askForRecap(drive, reason, ASK[reason], shot)
   // The user does not want the run to go on in any way.

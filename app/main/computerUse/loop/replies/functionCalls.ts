@@ -9,9 +9,8 @@ import { askForWindow } from '../cards/loginWindow'
 import { askForSignIn } from '../cards/signIn'
 import { askForAction } from '../cards/userAction'
 import type { Drive } from '../drive'
-import { stuckExit } from '../endings/stuckExit'
 import type { CallNews } from '../model/talk'
-import type { Next, Telling } from '../tellModel'
+import type { Next } from '../tellModel'
 import { type BatchOutcome, type BatchParts, runBatch } from './batch'
 
 /** Answers a reply whose calls do not run among its actions. What is left out, the model asks for again. */
@@ -37,31 +36,21 @@ const answerControlCalls = async (drive: Drive, calls: FunctionCall[]): Promise<
   for (const call of calls) {
     news.push({ callId: call.callId, output: await drive.tools.answerControlCall(call) })
   }
-  return tellOfCalls(drive, calls, { place: 'controlTools', news })
+  return { tell: { place: 'controlTools', news, calls: { made: calls, mayHaveChanged: false } } }
 }
 
 const runOsCall = async (drive: Drive, call: FunctionCall): Promise<Next> => {
   const { ok, output } = await drive.tools.runOsTool(call)
   drive.waitBackOff.reset()
   const look = ok ? 'settled' : 'now'
-  return tellOfCalls(drive, [call], {
-    place: 'functionCall',
-    news: [{ callId: call.callId, output }],
-    look: drive.talk.toolResultScreenshot ? look : undefined,
-  })
-}
-
-const tellOfCalls = async (
-  drive: Drive,
-  calls: FunctionCall[],
-  telling: Telling & { news: CallNews[] },
-): Promise<Next> => {
-  const { exit, note } = drive.stuckWatch.judgeCalls(calls, telling.news)
-  if (exit) {
-    drive.talk.tellLater(telling.news)
-    return { end: await stuckExit(drive, exit, null) }
+  return {
+    tell: {
+      place: 'functionCall',
+      news: [{ callId: call.callId, output }],
+      look: drive.talk.toolResultScreenshot ? look : undefined,
+      calls: { made: [call], mayHaveChanged: ok },
+    },
   }
-  return { tell: { ...telling, note } }
 }
 
 /** The actions before the call run first: they end with the click into the field. */

@@ -21,6 +21,11 @@ export type WatchedBatch = {
   /** The batch should have changed the screen, so one that stays the same counts. */
   mayStall: boolean
 }
+export type WatchedCalls = {
+  made: FunctionCall[]
+  /** One of them has worked, and shows on the screen. */
+  mayHaveChanged: boolean
+}
 type Verdict = { exit?: StuckReason; note?: string }
 export type StuckWatch = ReturnType<typeof createStuckWatch>
 
@@ -51,10 +56,19 @@ export const createStuckWatch = ({ debug }: { debug: Debug }) => {
     return trip ? { note: REPEATING } : {}
   }
 
-  /** The same for a reply that only calls functions, which may leave the screen as it is. */
-  const judgeCalls = (calls: FunctionCall[], news: CallNews[]): Verdict => {
-    const made = calls.map(({ name, arguments: args }) => [name, args])
-    const signature = JSON.stringify([made, news.map(({ output }) => output)])
+  /** The same for a reply that only calls functions. Many of them leave the screen as it is. */
+  const judgeCalls = (
+    { made, mayHaveChanged }: WatchedCalls,
+    news: CallNews[],
+    isUnchanged: boolean,
+  ): Verdict => {
+    // Seven windows are minimized by seven equal calls.
+    if (mayHaveChanged && !isUnchanged) {
+      lastCalls = ''
+      return {}
+    }
+    const calls = made.map(({ name, arguments: args }) => [name, args])
+    const signature = JSON.stringify([calls, news.map(({ output }) => output)])
     sameCalls = signature === lastCalls ? sameCalls + 1 : 1
     lastCalls = signature
     if (sameCalls === SAME_CALLS_LIMIT) return { exit: 'oscillating' }
