@@ -55,12 +55,21 @@ export const createRunCua = ({
   }
 }
 
-/** Keeps what the user wrote when no segment took it any more. */
+const UNREAD =
+  'The run ended before I could read your last message. Write it again if it still matters.'
+
+/** Keeps what the user wrote when no segment took it any more, and tells them what nobody has read. */
 const keepNotes = async (
   { chat, debug }: Pick<Run, 'chat' | 'debug'>,
   { takeNotes }: Pick<CuaLoop, 'takeNotes'>,
 ) => {
-  for (const { text } of takeNotes(chat.id)) {
-    await chat.write(text).catch((error) => debug('agent.noteLost', summarizeError(error)))
+  try {
+    const late = takeNotes(chat.id).filter(({ mode }) => mode !== 'stop')
+    for (const { text } of late) await chat.write(text)
+    const { plan } = await chat.read()
+    const goesOn = plan?.cua?.status === 'awaiting_approval'
+    if (!goesOn && (late.length > 0 || plan?.unheard)) await chat.say(UNREAD)
+  } catch (error) {
+    debug('agent.noteLost', summarizeError(error))
   }
 }

@@ -5,6 +5,7 @@ import type { Run } from '../../runParts/run'
 import { patchLogContext } from '../../state/debugLog'
 import type { Drive } from './drive'
 import { driveSegment } from './driveSegment'
+import { answerLastWords } from './endings/lastWords'
 import { type LiveNote, takeLiveNotes } from './liveNotes'
 import { canUseComputer } from './model/runTier'
 import type { HeldTalk } from './model/talk'
@@ -57,6 +58,7 @@ export const createCuaLoop = () => {
       const result = await driveSegment(drive, preLaunch)
       // What the user wrote too late for this segment is not lost.
       await takeLiveNotes(drive)
+      await answerLastWords(drive, result)
       return result
     })
     const talk = end.kind === 'needsApproval' && !('capContinue' in end) ? drive.talk.hold() : null

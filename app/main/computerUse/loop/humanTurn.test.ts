@@ -53,17 +53,52 @@ test.each([
   expect(run.lines()).toContain(row.line)
 })
 
-test('a question that was written just before a Stop is answered when the run goes on', async () => {
-  const run = await startRun(() => {
-    if (run.requests.length !== 2) return run.requests.length === 1 ? click : 'All done.'
-    run.write('Why that one?', 'ask')
-    run.pressStop()
-    return 'Too late'
-  })
-  expect(await run.drive()).toMatchObject({ stoppedByUser: true })
-  expect(await run.drive()).toMatchObject({ kind: 'done' })
-  expect(run.requests[2]?.text).toContain('- Why that one?\n')
-})
+test.each([
+  { provider: 'openai', isRestarted: false },
+  { provider: 'openai', isRestarted: true },
+  // Its conversation cannot go on after a pause.
+  { provider: 'meta', isRestarted: false },
+])(
+  'a question that was written just before a Stop is answered when the run goes on: %o',
+  async (row) => {
+    const run = await startRun(
+      () => {
+        if (run.requests.length !== 2) return run.requests.length === 1 ? click : 'All done.'
+        run.write('Why that one?', 'ask')
+        run.pressStop()
+        return 'Too late'
+      },
+      { settings: { provider: row.provider } },
+    )
+    expect(await run.drive()).toMatchObject({ stoppedByUser: true })
+    if (row.isRestarted) run.restart()
+    expect(await run.drive()).toMatchObject({ kind: 'done' })
+    expect(run.requests[2]?.text).toContain('- Why that one?\n')
+    expect(run.chat.plan().unheard).toBeUndefined()
+  },
+)
+
+test.each([
+  { answer: 'It was the first.', said: 'It was the first.' },
+  // Whoever has begun the run tells the user.
+  { answer: { status: 400, error: 'No' }, said: 'Why that one?', unheard: ['Why that one?'] },
+])(
+  'a question that comes as the run ends is answered: $said',
+  async ({ answer, said, unheard }) => {
+    const run = await startRun(
+      ({ text }) => (text.includes('- Why that one?') ? answer : 'I cannot.'),
+      {
+        plan: { actionsExecuted: 1 },
+        parts: {
+          emitStatus: (text) => text.startsWith('Summarizing') && run.write('Why that one?', 'ask'),
+        },
+      },
+    )
+    expect(await run.drive()).toMatchObject({ outcome: 'handback' })
+    expect(run.chat.read().messages.at(-1)?.text).toMatch(said)
+    expect(run.chat.plan().unheard).toEqual(unheard)
+  },
+)
 
 test.each([
   { why: 'Stop', provider: 'openai', isRestarted: false },

@@ -1,3 +1,4 @@
+import { TURN_ETA_SECONDS } from '../segment/segment'
 import { pauseStopped } from './cards/stopped'
 import { carryOn } from './carryOn'
 import type { Drive } from './drive'
@@ -53,5 +54,7 @@ export const waitOutHumanTurn = async (
 export const carryOnAfterUser = async (drive: Drive) => {
   await takeLiveNotes(drive)
   drive.addLine({ kind: 'control', label: 'Carrying on', status: 'done' })
+  const isAsked = drive.talk.unheard().length > 0
+  drive.emitStatus(isAsked ? 'Reading what you wrote…' : 'Looking at the screen…', TURN_ETA_SECONDS)
   return carryOn(drive, { note: HUMAN_RESUME_NOTE })
 }

@@ -19,11 +19,11 @@ export const orAfresh = async (
     await goOn()
     return null
   } catch (error) {
-    if (!isConversationLost(error)) throw error
+    if (!isConversationLost(error) || talk.isReplacement()) throw error
     debug('cua.conversationLost', { status: error.status })
   }
   const seen = shot ?? (await view.look())
   if (!seen.ok) return captureFailed(drive, seen.error)
-  await talk.begin(seen, { note: note || LOST_NOTE, replyOnly })
+  await talk.begin(seen, { note: note || LOST_NOTE, replyOnly, replaces: true })
   return null
 }

@@ -31,7 +31,6 @@ export type HeldTalk = {
   reply: NormalizedResponse
   news: CallNews[]
   settledDoubts: SafetyCheck[]
-  unheard: string[]
   deedsKnown: string[]
 }
 
@@ -40,6 +39,8 @@ export type Opening = {
   note?: string
   /** The model only answers the user. */
   replyOnly?: boolean
+  /** The conversation replaces one that the service has lost. */
+  replaces?: boolean
 }
 
 type Dependencies = Pick<Segment, 'plan' | 'save' | 'settingsState' | 'emitStatus' | 'debug'> & {
@@ -75,10 +76,11 @@ export const createTalk = ({
   /** News is kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
   let news = held?.news ?? []
   let settledDoubts = held?.settledDoubts ?? []
-  let unheard = held?.unheard ?? []
   /** What was done before those calls. */
   let deedsKnown = held?.deedsKnown ?? deedsOf(plan)
   let cut: Cut | null = null
+  /** The conversation has begun in the place of a lost one, and taken no follow-up yet. */
+  let isReplacement = false
   let isAnswerToUser = false
 
   const causeOfCut = (error: unknown): Cut | null => {
@@ -105,7 +107,10 @@ export const createTalk = ({
       return null
     }
   }
-  const moveOn = async (request: () => Promise<NormalizedResponse>, replyOnly = false) => {
+  const moveOn = async (
+    request: () => Promise<NormalizedResponse>,
+    { replyOnly = false, replaces = false }: Pick<Opening, 'replyOnly' | 'replaces'> = {},
+  ) => {
     const answer = await ask(request)
     if (!answer) return
     reply = answer
@@ -114,6 +119,7 @@ export const createTalk = ({
     cut = null
     deedsKnown = deedsOf(plan)
     isAnswerToUser = replyOnly
+    isReplacement = replaces
     plan.cua = { status: 'running', responseId: answer.responseId }
     save()
   }
@@ -132,12 +138,17 @@ export const createTalk = ({
     hasNextMove: () => reply !== null && cut === null && !isAnswerToUser,
 
     /** Begins afresh, with a model that remembers nothing. It hears of the newest calls in full. */
-    begin: ({ picture }: Look, { note, replyOnly }: Opening = {}) => {
+    begin: ({ picture }: Look, { note, replyOnly, replaces }: Opening = {}) => {
       const told = news.map(({ output, retold }) => retold ?? `A call of yours ran: ${output}`)
       const opening = describeRun(plan, { note, news: told, deeds: deedsKnown })
       reply = null
-      return moveOn(() => driver.start({ ...opening, history, ...picture, replyOnly }), replyOnly)
+      return moveOn(() => driver.start({ ...opening, history, ...picture, replyOnly }), {
+        replyOnly,
+        replaces,
+      })
     },
+    /** One that has replaced another, and is lost at once as well, shows that the service keeps none. */
+    isReplacement: () => isReplacement,
     /** Answers the newest reply, or the one at which an earlier start of the program has paused. */
     next: (args: NextArgs) =>
       moveOn(() =>
@@ -153,7 +164,7 @@ export const createTalk = ({
       moveOn(async () => {
         if (!driver.resume) throw new Error('This driver cannot go on after a pause.')
         return driver.resume({ ...answered(), ...answersTo(reply, news), ...args })
-      }, args.replyOnly),
+      }, args),
     /** Asks for words for the run's record, which lead to nothing in the run. */
     askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),
 
@@ -165,22 +176,21 @@ export const createTalk = ({
       news = [...news, ...calls]
     },
 
-    hasUnheard: () => unheard.length > 0,
-    /** What the user wrote and the model has not heard. It is taken to be told, and kept if that fails. */
-    takeUnheard: () => {
-      const words = unheard
-      unheard = []
-      return words
-    },
+    /** What the user wrote and the model has not heard. The plan keeps it, so that no end of a segment loses it. */
+    unheard: () => plan.unheard ?? [],
     keepUnheard: (words: string[]) => {
-      unheard = [...unheard, ...words]
+      if (words.length > 0) plan.unheard = [...(plan.unheard ?? []), ...words]
+    },
+    noteHeard: () => {
+      plan.unheard = undefined
+      save()
     },
 
     userTextImages: driver.userTextImages,
     toolResultScreenshot: driver.toolResultScreenshot ?? false,
     /** Null when there is nothing to go on with. */
     hold: (): HeldTalk | null =>
-      reply && driver.resume ? { driver, reply, news, settledDoubts, unheard, deedsKnown } : null,
+      reply && driver.resume ? { driver, reply, news, settledDoubts, deedsKnown } : null,
   }
 }
 

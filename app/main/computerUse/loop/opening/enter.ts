@@ -56,6 +56,8 @@ const handoffOf = (cua: RunStage | null | undefined) => {
 const beginRun = async (drive: Drive, launch: PreLaunch | null) => {
   const note = launch ? notePreLaunch(drive, launch) : undefined
   drive.emitStatus('Looking at the screen…', FIRST_LOOK_ETA_SECONDS)
+  // The model before may have ended in the middle of what the user wrote.
+  if (drive.talk.unheard().length > 0) return carryOn(drive, { note })
   const shot = await drive.view.look()
   if (!shot.ok) return captureFailed(drive, shot.error)
   await drive.talk.begin(shot, { note })
