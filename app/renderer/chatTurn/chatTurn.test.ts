@@ -139,15 +139,16 @@ test('a plan is changed, run for good, and continued after a Stop', async () => 
   ])
 })
 
-test('a change that fails ends its plan, and its words come back', async () => {
-  const { state, asked, ended, write } = await startChatTurn(plan, {
-    ok: false,
-    error: 'No network.',
-  })
+test('a change that fails leaves the plan, and its words come back', async () => {
+  const down: AgentStepResult = { ok: false, error: 'No network.' }
+  const { state, asked, ended, write, choose } = await startChatTurn(plan, down)
   await write('By mail')
-  await ended
-  expect(asked.slice(1)).toEqual([{ revisePlan: 'By mail' }, { declinePlan: true }])
+  await waitUntil('the reason is there', () => state.error.value)
   expect([state.error.value?.text, state.draft.value.text]).toEqual(['No network.', 'By mail'])
+  await choose('Run this plan')
+  await ended
+  expect(asked.slice(1)).toEqual([{ revisePlan: 'By mail' }, { approvePlan: true }])
+  expect(state.error.value).toBeNull()
 })
 
 test('a change that was stopped can be sent again', async () => {

@@ -7,7 +7,7 @@ import { GONE_MS, isCovered, isFree, isLetter, isTextField } from './whoHasIt'
 type Dependencies = {
   state: Pick<
     PageState,
-    'busy' | 'planning' | 'card' | 'renaming' | 'draft' | 'openChatId' | 'railView'
+    'busy' | 'planning' | 'card' | 'renaming' | 'draft' | 'openChatId' | 'railView' | 'error'
   >
 }
 
@@ -30,7 +30,8 @@ export const createKeyboard = ({ state }: Dependencies) => {
   const announceCard = () => {
     const title = decisionPanel.querySelector('#decisionTitle')
     const hasKeyboard = decisionPanel.contains(document.activeElement)
-    if (title && !hasKeyboard) announce(title.textContent)
+    // A question that is there again, since its answer has failed, is not new. The error is.
+    if (title && !hasKeyboard && !state.error.value) announce(title.textContent)
   }
   /** Waits until everything that has changed is shown. */
   const giveIf = (mayTake: () => boolean) =>

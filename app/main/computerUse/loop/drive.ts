@@ -26,6 +26,8 @@ export type Drive = Segment & {
 /** How often the model was sent back to work in this segment. */
 type Nudges = {
   unfinished: number
+  /** What the model said as it stopped, and in which reply. */
+  stopped?: { at: number; words: string }
   savedLogin: number
   verifyAsks: number
   verifyVerdicts: number

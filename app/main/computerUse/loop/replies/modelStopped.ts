@@ -19,7 +19,11 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   const of = plan.steps.length
   const hasMarkedAll = at >= of
   // A model that was cut off, or has refused, says nothing about the end.
-  const ended = { plan, hasActed: progress.didWork, message: isUnfinished ? '' : message }
+  const words = isUnfinished ? '' : message
+  // What it said as it stopped before still holds if it has done nothing since.
+  const { stopped } = nudges
+  const said = stopped?.at === progress.replies - 1 ? joinGiven([stopped.words, words]) : words
+  const ended = { plan, hasActed: progress.didWork, message: words && said }
   // Of several steps it first says itself which are done.
   const isAsked = hasMarkedAll || of === 1 || nudges.unfinished > 0
   const verdict = isAsked ? await verdictOn(drive, ended) : NOT_REACHED
@@ -34,6 +38,7 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   }
 
   if (!hasMarkedAll && maySendBack(drive, isUnfinished)) {
+    nudges.stopped = { at: progress.replies, words }
     debug('cua.finishNudge', { at, of })
     emitStatus('Confirming the plan finished…', TURN_ETA_SECONDS)
     return { tell: { place: 'finishNudge', userText: finishNudge(at, of) } }
