@@ -26,6 +26,7 @@ const endAsDone = async ({ chat, debug }: Pick<Run, 'chat' | 'debug'>, plan: Pla
   plan.status = 'done'
   settleLines(plan)
   await chat.savePlan(plan)
+  await chat.say(`Done: ${plan.goal}`)
   await chat.note('Plan complete.')
   await rememberEnd(chat, plan, 'done')
   return { ok: true, kind: 'done' } as const

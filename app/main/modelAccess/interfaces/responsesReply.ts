@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { emptyError, hasRefused, type UnfinishedReason } from '../modelErrors'
-import { CuaActionSchema } from './cuaAction'
+import { type CuaAction, CuaActionSchema } from './cuaAction'
 
 /** A reply of a model that may use the computer. */
 export type NormalizedResponse = {
@@ -127,6 +127,12 @@ const SafetyCheckSchema = z.looseObject({
   code: z.string().nullish(),
   message: z.string().nullish(),
 })
+/** In this interface each of these has a place. One that is missing must not pass for the pointer's. */
+const withPlace = (action: CuaAction) =>
+  ['click', 'double_click', 'move', 'scroll'].includes(action.type)
+    ? { x: Number.NaN, y: Number.NaN, ...action }
+    : action
+
 const ComputerCallItem = z
   .object({
     call_id: z.string(),
@@ -136,7 +142,7 @@ const ComputerCallItem = z
   })
   .transform(({ call_id, actions, action, pending_safety_checks }) => ({
     callId: call_id,
-    actions: actions ?? (action ? [action] : []),
+    actions: (actions ?? (action ? [action] : [])).map(withPlace),
     pendingSafetyChecks: pending_safety_checks ?? [],
   }))
 const FunctionCallItem = z

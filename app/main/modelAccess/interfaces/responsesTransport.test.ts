@@ -140,6 +140,22 @@ test('the older form of a computer call has one action', () => {
   expect([computerCall?.actions, done]).toEqual([[screenshot], false])
 })
 
+test('a click without a place is none on what the pointer is at', () => {
+  const click = { type: 'click', button: 'left' }
+  const { computerCall } = normalizeResponse({ output: [{ ...computer({}), actions: [click] }] })
+  expect(computerCall?.actions).toEqual([{ ...click, x: Number.NaN, y: Number.NaN }])
+})
+
+test('a call that cannot be read is told of in words, and may be whole the next time', () => {
+  const call = { type: 'function_call', call_id: 'call', arguments: '{}' }
+  expect(() => normalizeResponse({ output: [call] })).toThrow(
+    expect.objectContaining({
+      message: "The model's reply could not be read. Try again.",
+      isReplyLost: true,
+    }),
+  )
+})
+
 test.each<{ why: string; answer: ModelAnswer; message: string }>([
   { why: 'cut off', answer: { text: 'I will', isCutOff: true }, message: 'I will' },
   { why: 'cancelled', answer: { body: { status: 'cancelled', output: [] } }, message: '' },
