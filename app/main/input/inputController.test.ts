@@ -609,3 +609,13 @@ test('text for one window alone is not typed once another one is there', async (
   expect(await finish(typing)).toMatchObject({ message: 'It has gone.', failedIndex: 0 })
   expect([posted, clipboard.text]).toEqual([[], USERS_TEXT])
 })
+
+test('what the agent has begun does not go on in a later turn of its own', async () => {
+  const { controller, turn, finish, posted } = setUp()
+  const enter: InputAction = { type: 'keyTap', key: 'enter' }
+  const running = controller.runActions([{ type: 'click' }, enter], { postActionWait: false })
+  turn.interrupt()
+  turn.resumeNow()
+  expect(await finish(running)).toMatchObject({ aborted: 'human' })
+  expect(posted).not.toContain('keyTap enter')
+})

@@ -1,4 +1,5 @@
 import type { AgentStepResult } from '../../../shared/records/agentStep'
+import { unlessLeftBehind, whileLasting } from '../../runParts/leftBehind'
 import type { Run } from '../../runParts/run'
 import { endAsBlocked, endAsStopped, endAtLastStep, endForProvider } from './endings'
 import { createLookAndAct } from './lookAndAct'
@@ -12,13 +13,14 @@ const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you
  */
 export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
   if (run.settingsState.provider !== 'openai') return endForProvider(run.chat)
-  try {
-    return await driveToEnd(run)
-  } catch (error) {
-    // The Stop ends whatever the run waits for.
-    if (run.models.runStop.isRunStopped()) return endAsStopped(run)
+  let isOver = false
+  const working = driveToEnd(whileLasting(run, () => isOver))
+  const end = await unlessLeftBehind(run, working).catch((error) => {
+    if (run.models.runStop.isRunStopped()) return null
     throw error
-  }
+  })
+  isOver = true
+  return end ?? endAsStopped(run)
 }
 
 const driveToEnd = async (run: Run): Promise<AgentStepResult> => {

@@ -142,7 +142,9 @@ test('the older form of a computer call has one action', () => {
 
 test('a click without a place is none on what the pointer is at', () => {
   const click = { type: 'click', button: 'left' }
-  const { computerCall } = normalizeResponse({ output: [{ ...computer({}), actions: [click] }] })
+  const { computerCall } = normalizeResponse({
+    output: [{ ...computer({ actions: [] }), actions: [click] }],
+  })
   expect(computerCall?.actions).toEqual([{ ...click, x: Number.NaN, y: Number.NaN }])
 })
 

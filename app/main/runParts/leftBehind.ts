@@ -1,0 +1,50 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import { unlessAborted } from '../platform/unlessAborted'
+import type { Run } from './run'
+
+/** How long a run has to end by itself after a Stop, as it does wherever that ends what it waits for. */
+const GRACE_MS = 700
+const NEVER = new Promise<never>(() => {})
+
+/**
+ * What the work of a run comes to. After a Stop it may still wait for something that knows of none, such as a keyring
+ * whose question nobody answers: then it is left behind, and the answer is null.
+ */
+export const unlessLeftBehind = async <Result>(
+  { models, debug }: Pick<Run, 'models' | 'debug'>,
+  working: Promise<Result>,
+): Promise<Result | null> => {
+  const signal = models.runStop.runSignal()
+  try {
+    return await unlessAborted(signal, working)
+  } catch (error) {
+    if (!signal?.aborted) throw error
+  }
+  const result = await Promise.race([working, sleep(GRACE_MS, null)])
+  if (result === null) {
+    working.catch(() => {})
+    debug('run.leftBehind', {})
+  }
+  return result
+}
+
+/** The same run for work that may be left behind: once it is over, that goes no further, whatever it still hears. */
+export const whileLasting = <Given extends Run>(run: Given, isOver: () => boolean): Given => {
+  const lasting = <Part extends object>(part: Part) => {
+    const members = Object.entries(part).map(([name, member]) => [
+      name,
+      typeof member === 'function'
+        ? (...given: unknown[]) => (isOver() ? NEVER : member(...given))
+        : member,
+    ])
+    return Object.fromEntries(members) as Part
+  }
+  const { desk, chat, models } = run
+  const { postModelRequest, requestStructuredJson } = models
+  return {
+    ...run,
+    desk: lasting(desk),
+    chat: lasting(chat),
+    models: { ...models, ...lasting({ postModelRequest, requestStructuredJson }) },
+  }
+}
