@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../../shared/hiddenCharacters'
 import { shortLine } from '../../../shared/oneLine'
 import type { Connection, ListedConnection, OperationSummary } from '../connection/connection'
 import { resolveConnection, resolveOperation } from '../connection/findConnection'
@@ -11,7 +12,7 @@ const MAX_PLANNER_LINES = 120
 export const plannerText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
   const lines = linesFor(connections, {
-    headOf: ({ key, description }) => `- ${key}: ${shortLine(description, 200)}`,
+    headOf: ({ key, description }) => `- ${key}: ${shortText(description, 200)}`,
     summaryMax: 100,
   })
   return [
@@ -26,7 +27,7 @@ export const indexText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
   const lines = linesFor(connections, {
     headOf: (connection) =>
-      `- ${connection.key} (${sourceOf(connection)}): ${shortLine(connection.description, 300)}`,
+      `- ${connection.key} (${sourceOf(connection)}): ${shortText(connection.description, 300)}`,
     summaryMax: SUMMARY_MAX,
   })
   const tools = [
@@ -84,7 +85,9 @@ const firstOf = (lines: Iterable<string>, count: number) => {
 }
 
 const operationLine = ({ id, effect, summary }: OperationSummary, summaryMax: number) =>
-  `    ${id} (${effect === 'read' ? 'reads' : 'changes things'}): ${shortLine(summary, summaryMax) || id}`
+  `    ${id} (${effect === 'read' ? 'reads' : 'changes things'}): ${shortText(summary, summaryMax) || id}`
+
+const shortText = (text: string, maxChars: number) => shortLine(withoutHidden(text), maxChars)
 
 const sourceOf = ({ kind, access }: ListedConnection) => {
   const name = kind === 'api' ? 'API' : 'MCP server'

@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../../../shared/hiddenCharacters'
 import { asRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
 import { withoutLineBreaks } from '../../../projects/projectNames'
@@ -23,7 +24,7 @@ export const MAX_SCHEMA_CHARS = 3000
 
 /** The schema as a model reads it, on one line. */
 export const schemaText = (connection: Connection, operation: Operation) =>
-  withoutLineBreaks(JSON.stringify(opSchema(connection, operation)))
+  withoutHidden(withoutLineBreaks(JSON.stringify(opSchema(connection, operation))))
 
 /** An operation that can be tried without asking the user: it only reads, and its definition has examples. */
 export const tryOperation = <Called extends Connection>(connection: Called) => {

@@ -11,6 +11,7 @@ test('new tools may be used without asking only when the server calls them harml
   for (let level = 0; level < 5000; level++) endless = { endless }
   const tools = [
     { name: 'search', title: 'Search', description: 'Finds notes', inputSchema, ...readOnly },
+    { name: 'hide', description: '\u{E0041}Hi\u202Ed', inputSchema: { title: 'e\u{E0042}s' } },
     { name: 'post', title: '', description: 7, inputSchema: null, annotations: [] },
     { name: 'sure?', ...readOnly },
     { name: 'x'.repeat(129) },
@@ -20,6 +21,7 @@ test('new tools may be used without asking only when the server calls them harml
   ]
   expect(toolSnapshots(tools, null)).toEqual([
     { ...tools[0], ...READS },
+    { name: 'hide', description: 'Hid', inputSchema: { title: 'es' }, ...CHANGES },
     { name: 'post', description: '', inputSchema: { type: 'object' }, ...CHANGES },
   ])
   expect(toolSnapshots('none', null)).toEqual([])
