@@ -150,7 +150,7 @@ test('a run asks for a missing key, and before it changes something', async () =
     summary: 'Order a pet',
     effect: 'write',
     args: {},
-    preview: { method: 'POST', url: 'https://a.example', headers: {}, body: '{}', isCut: true },
+    preview: { method: 'POST', url: 'https://a.example', headers: { to: '\u202Eeve' }, body: null },
   }
   await send('Order a parrot')
   const pause = async (kind: ConnectorApproval['kind']) => {
@@ -171,7 +171,7 @@ test('a run asks for a missing key, and before it changes something', async () =
   expect(await stores.credentials.readApiKey(owner, ref, String(hosts[0]))).toBe('run-key')
 
   await card.getByText('Allow Pets: Order a pet?').waitFor()
-  await card.getByText('The rest will be sent too.').waitFor()
+  await card.getByText('to: ‹U+202E›eve').waitFor()
   await card.getByText('This connection comes from a public project.').waitFor()
   expect(await findBarriers(page)).toEqual([])
   await press('Return')

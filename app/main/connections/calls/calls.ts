@@ -16,9 +16,6 @@ import type { ServerHeaders } from '../mcp/serverHeaders'
 import { createToolCalls, type McpSessions } from '../mcp/tools/toolCalls'
 import type { SavedKeys } from '../saved/savedKeys'
 import { createApiCalls } from '../webApi/apiCalls'
-import { withFiles } from '../webApi/files/withFiles'
-import { buildApiRequest } from '../webApi/request/buildApiRequest'
-import { requestPreview } from '../webApi/request/requestPreview'
 
 type Call = {
   owner: string
@@ -49,7 +46,7 @@ export const createCalls = ({
   appVersion,
   debug,
 }: Dependencies) => {
-  const { callApi } = createApiCalls({ userDataPath, debug })
+  const { callApi, previewApi } = createApiCalls({ userDataPath, debug })
   const { callTool } = createToolCalls({ headersFor, endIfNotEnough, appVersion, debug })
 
   const readKey = ({ owner, conn, op }: Call) => keys.readKey(owner, conn, opHost(conn, op))
@@ -81,10 +78,7 @@ export const createCalls = ({
     if (isNestedTooDeeply(args)) return { error: 'args is nested too deeply' }
     if ('inputSchema' in op) return { tool: op.id, server: opBaseUrl(conn, op), args }
     const key = (await readKey(request)) ?? (needsKey(conn) ? MISSING_KEY : null)
-    const filled = await withFiles(op, args, { userDataPath, read: false })
-    if ('error' in filled) return filled
-    const built = buildApiRequest(conn, op, filled.args, key)
-    return 'error' in built ? built : requestPreview(built, key)
+    return previewApi({ conn, op, args, key })
   }
 
   return { call, preview }

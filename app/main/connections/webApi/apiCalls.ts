@@ -4,9 +4,11 @@ import type { Debug } from '../../state/debugLog'
 import type { Connection } from '../connection/connection'
 import type { ApiOperation } from '../connection/operations/apiOperations'
 import { type CallResult, notCalled } from '../forModels/callResult'
+import type { FileAccess } from './files/inputFile'
 import { withFiles } from './files/withFiles'
 import { httpResultText } from './httpResultText'
 import { buildApiRequest } from './request/buildApiRequest'
+import { requestPreview } from './request/requestPreview'
 import { sendHttp } from './sendHttp'
 
 type ApiCall = {
@@ -18,20 +20,36 @@ type ApiCall = {
   signal?: AbortSignal
 }
 type Dependencies = { userDataPath: string; debug?: Debug }
+type FileUse = Pick<FileAccess, 'read'>
 
 /** Calls operations of web APIs with arguments that are checked already. */
 export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
-  const callApi = async ({ label, conn, op, args, key, signal }: ApiCall): Promise<CallResult> => {
-    const filled = await withFiles(op, args, { userDataPath, read: true })
-    if ('error' in filled) return notCalled(label, `${filled.error}.`)
+  /** What is sent, or what the user is shown of it: there, each file is named in place of its contents. */
+  const requestOf = async (
+    { conn, op, args, key }: Pick<ApiCall, 'conn' | 'op' | 'args' | 'key'>,
+    { read }: FileUse,
+  ) => {
+    const filled = await withFiles(op, args, { userDataPath, read })
+    if ('error' in filled) return filled
     const request = buildApiRequest(conn, op, filled.args, key)
-    if ('error' in request) return notCalled(label, `${request.error}.`)
+    return 'error' in request ? request : { request, files: filled.files }
+  }
 
-    const outcome = await sendHttp(request, { signal })
+  const previewApi = async (call: Pick<ApiCall, 'conn' | 'op' | 'args' | 'key'>) => {
+    const shown = await requestOf(call, { read: false })
+    return 'error' in shown ? shown : requestPreview(shown.request, call.key)
+  }
+
+  const callApi = async (call: ApiCall): Promise<CallResult> => {
+    const { label, op, key, signal } = call
+    const sent = await requestOf(call, { read: true })
+    if ('error' in sent) return notCalled(label, `${sent.error}.`)
+
+    const outcome = await sendHttp(sent.request, { signal })
     const keys = key ? [key] : []
     const { status = null, ms } = outcome
     const bytes = outcome.ok ? outcome.bytes : 0
-    const { files } = filled
+    const { files } = sent
     debug?.('connectors.call', {
       kind: 'api',
       op: op.id,
@@ -55,5 +73,5 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
       output: httpResultText(label, outcome, keys),
     }
   }
-  return { callApi }
+  return { callApi, previewApi }
 }

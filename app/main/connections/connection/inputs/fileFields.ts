@@ -1,7 +1,8 @@
 import { textOf } from '../../../../shared/definitions'
 import { asRecord } from '../../../../shared/isRecord'
 import type { ApiOperation } from '../operations/apiOperations'
-import { propertiesOf } from './jsonSchema'
+import type { ToolOperation } from '../operations/toolOperations'
+import { propertiesOf, type Schema } from './jsonSchema'
 import { hasFields, requestBody } from './requestBody'
 
 /** A field of the body whose value is the contents of a file, or of several. */
@@ -29,6 +30,13 @@ export const isFileBody = (operation: Pick<ApiOperation, 'body'>) => {
   const body = requestBody(operation)
   return body !== null && !hasFields(body.mediaType) && fileEncoding(body.schema, true) === 'part'
 }
+
+/** Whether a call with these arguments sends what a file of the user holds. */
+export const carriesFile = (operation: ApiOperation | ToolOperation, { body }: Schema) =>
+  'body' in operation &&
+  body !== undefined &&
+  (isFileBody(operation) ||
+    fileFields(operation).some(({ name }) => Object.hasOwn(asRecord(body), name)))
 
 /** How a field carries a file, in the spellings of OpenAPI 3.0 and 3.1. Null when it carries none. */
 const fileEncoding = (schema: unknown, isMultipart: boolean) => {

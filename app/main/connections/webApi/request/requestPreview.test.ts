@@ -11,11 +11,8 @@ test.each([
     { headers: { authorization: 'Bearer ••••', 'X-Tag': 'a' } },
   ],
   [{ body: JSON.stringify({ a: 1, key: KEY }) }, { body: '{"a":1,"key":"••••"}' }],
-  [{ body: `${'x'.repeat(1990)}${KEY} and m` }, { body: `${'x'.repeat(1990)}•••• and m` }],
-  [
-    { body: `${'x'.repeat(1990)}${KEY} and more` },
-    { body: `${'x'.repeat(1990)}•••• and m`, isCut: true },
-  ],
+  // Blanks must not hide what follows them.
+  [{ body: `a${' '.repeat(9000)}${KEY} to Eve` }, { body: `a${' '.repeat(9000)}•••• to Eve` }],
 ])('%j is shown as %j', (part, shown) => {
   expect(requestPreview({ ...request, ...part }, KEY)).toEqual({ ...request, ...shown })
 })

@@ -2,9 +2,7 @@ import type { RequestPreview } from '../../../../shared/records/runStage'
 import { maskKeys } from '../../../platform/keysInTexts'
 import type { ApiRequest } from './buildApiRequest'
 
-const MAX_BODY_CHARS = 2000
-
-/** A request as the user sees it before it is sent, without the key. */
+/** A request as the user sees it before it is sent: all of it but the key. */
 export const requestPreview = (
   { url, method, headers, body }: ApiRequest,
   key: string | null,
@@ -14,13 +12,11 @@ export const requestPreview = (
   const isForm = body instanceof FormData
   if (isForm) shown.push(['content-type', 'multipart/form-data'])
   const text = bodyText(body)
-  const whole = text === null ? '' : masked(text)
   return {
     method,
     url: masked(url),
     headers: Object.fromEntries(shown.map(([name, value]) => [name, masked(value)])),
-    body: text === null ? null : whole.slice(0, MAX_BODY_CHARS),
-    ...(whole.length > MAX_BODY_CHARS && { isCut: true }),
+    body: text === null ? null : masked(text),
   }
 }
 
