@@ -33,7 +33,7 @@ import type { SchedulePreset } from './records/schedulePreset'
 import type { ServiceFailure } from './records/serviceFailure'
 import type { SettingsChange, SettingsState } from './records/settings'
 import type { RefetchedTools, ToolList } from './records/toolList'
-import type { UserFact } from './records/userFact'
+import type { RememberedRow, UserFact } from './records/userFact'
 
 declare const types: unique symbol
 type Typed<Types> = string & { readonly [types]: Types }
@@ -110,7 +110,7 @@ export const IPC = {
   },
   Memory: {
     /** `hidden` counts the facts that other accounts have on this computer. */
-    List: request<void, { facts: UserFact[]; hidden: number }>('memory:list'),
+    List: request<void, { facts: RememberedRow[]; hidden: number }>('memory:list'),
     Add: request<{ text: string }, UserFact | { error: string }>('memory:add'),
     Remove: request<OfEntry, Removal>('memory:remove'),
     /** Keeps the facts with these ids of those that a run has noted, and drops the others. */

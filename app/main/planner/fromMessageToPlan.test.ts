@@ -98,7 +98,7 @@ test('a plan that was saved as an addition came in is replaced', async () => {
 })
 
 const works = {
-  message: (planner: Planner) => send(planner, 'Send the report'),
+  message: (planner: Planner) => send(planner, 'Send the report. I use Outlook'),
   wish: (planner: Planner) => send(planner, 'Remember that I use Outlook'),
   replan: ({ run }: Planner) => replanRemaining(run, { reason: 'stalled', blocker: '' }),
   reframe: ({ run }: Planner) => planReframedGoal(run, 'Reply to Bob'),

@@ -1,6 +1,7 @@
+import type { LessonNote } from './lessonNote'
 import type { AboutSlot } from './userFact'
 
-/** What a run noted about the user. Nothing of it is remembered until the user says so. */
+/** What a run noted about the user, or learned from its failure. Nothing of it is remembered until the user says so. */
 export type PendingFacts = {
   /** The account that the facts are about, whoever is signed in when they are kept. */
   owner: string
@@ -17,4 +18,6 @@ export type PendingFact = {
   text: string
   about: AboutSlot | null
   at: number
+  /** What later runs with a similar goal would be told, which the text says in words. */
+  lesson?: LessonNote
 }

@@ -19,3 +19,6 @@ export type UserFact = {
   at: number
   about?: AboutSlot
 }
+
+/** What Settings shows of the memory: facts, and what failed runs have taught. */
+export type RememberedRow = Omit<UserFact, 'source'> & { source: UserFact['source'] | 'failure' }

@@ -27,8 +27,9 @@ export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
 
 const notedFacts = ({ pendingFacts }: Plan) => {
   const { items = [], resolved } = pendingFacts ?? {}
-  if (items.length === 0 || resolved) return ''
-  const facts = items.map(({ text }) => text).join('; ')
+  const notes = items.filter(({ lesson }) => !lesson)
+  if (notes.length === 0 || resolved) return ''
+  const facts = notes.map(({ text }) => text).join('; ')
   return `Already noted with rememberFact earlier in this run - do not note these again: ${facts}`
 }
 
