@@ -68,11 +68,17 @@ export const createConnectorsController = ({
 }: Dependencies) => {
   const file = createConnectorsFile({ userDataPath, debug })
   const keys = createSavedKeys({ credentials })
-  const grants = createGrants({ file, debug })
+  const { seals } = credentials
+  const grants = createGrants({ file, seals, debug })
   const lists = createConnectionLists({ file, keys, platform })
   const runConnections = createRunConnections({ lists, projects, debug })
   const signIns = createSavedSignIns({ credentials, keys, debug })
-  const personal = createPersonalConnections({ file, forgetKey: signIns.forgetKey, debug })
+  const personal = createPersonalConnections({
+    file,
+    seals,
+    forgetKey: signIns.forgetKey,
+    debug,
+  })
   const { headersFor } = createServerHeaders({ signIns, keys, debug })
   const { scopeFor, endIfNotEnough } = createFurtherAccess({ signIns })
   const toolLists = createToolLists({ appVersion })
@@ -110,6 +116,7 @@ export const createConnectorsController = ({
     savePersonalApi: personal.savePersonalApi,
     savePersonalMcp: personal.savePersonalMcp,
     removePersonal: personal.removePersonal,
+    isAsSaved: personal.isAsSaved,
 
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,

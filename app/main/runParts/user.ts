@@ -22,7 +22,7 @@ export type User = {
   >
   connectors?: Pick<
     Connectors,
-    'forRun' | 'stillThere' | 'call' | 'preview' | 'hasKey' | 'isGranted' | 'grant'
+    'forRun' | 'stillThere' | 'isAsSaved' | 'call' | 'preview' | 'hasKey' | 'isGranted' | 'grant'
   >
   projectSkills?: Pick<
     VelmoProjects,

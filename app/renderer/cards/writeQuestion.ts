@@ -14,13 +14,12 @@ export const writeQuestion = ({
   summary,
   operation,
   access,
+  effect,
   sendsFile,
   preview,
 }: ConnectorApproval): Question<'once' | 'always' | 'screen' | false> => ({
   title: `Allow ${connectorName}: ${summary || operation}?`,
-  description: sendsFile
-    ? 'This sends what a file of yours holds. Velmo will send:'
-    : 'This changes something there. Velmo will send:',
+  description: `${sendsFile ? 'This sends what a file of yours holds.' : changeText(effect)} Velmo will send:`,
   body: () => html`
     ${preview ? request(preview) : nothing}
     ${
@@ -30,6 +29,9 @@ export const writeQuestion = ({
     }`,
   options: [mainOption('Allow once', 'once'), ...(sendsFile ? [] : [ALWAYS]), ON_SCREEN, END_RUN],
 })
+/** Nobody whom the user trusts says that it only reads. */
+const changeText = (effect: string) =>
+  effect === 'read' ? 'This may change something there.' : 'This changes something there.'
 const isOfOthers = (access: string) => access !== '' && access !== 'own' && access !== 'personal'
 
 /** One sees all of it: how long it is, and what would stay invisible or turn the order of its words. */

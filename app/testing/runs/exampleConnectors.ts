@@ -30,6 +30,7 @@ export const exampleConnectors = (changes: Partial<RunConnectors> = {}): RunConn
   return {
     forRun: async () => [NOTES],
     stillThere: async (_owner, connections) => connections,
+    isAsSaved: async () => true,
     call: async ({ op }) => ({
       ok: true,
       label: `Notes.${op.id}`,

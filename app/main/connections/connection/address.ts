@@ -8,6 +8,16 @@ export const opBaseUrl = (connection: ListedConnection, { baseUrl }: OperationSu
 export const opHost = (connection: ListedConnection, operation: OperationSummary) =>
   hostOf(opBaseUrl(connection, operation))
 
+/** Whether whoever listens on the way can read what is sent to an address. */
+export const isInClear = (address: string) => /^http:/i.test(address)
+
+/** The hosts that a connection calls without encryption. */
+export const clearHosts = (connection: ListedConnection) => {
+  const own = connection.kind === 'api' ? connection.baseUrl : connection.url
+  const addresses = [own, ...connection.ops.map((operation) => opBaseUrl(connection, operation))]
+  return [...new Set(addresses.filter(isInClear).map(hostOf))]
+}
+
 /** All hosts that a connection calls, first that of its own address. Its key goes to no others. */
 export const connectionHosts = (connection: ListedConnection) => {
   const hosts = connection.ops.map((operation) => opHost(connection, operation))

@@ -40,6 +40,8 @@ const OwnSchema = z.object({
   apis: z.array(SavedApiSchema),
   mcpServers: z.array(SavedMcpSchema),
   grants: z.array(GrantSchema),
+  /** Those of the connections and grants that are as their user has saved them, under their ids and hashes. */
+  seals: z.record(z.string(), z.string()).optional(),
 })
 const ContentSchema = z.object({
   version: z.literal(STORE_VERSION),
@@ -50,7 +52,7 @@ const ContentSchema = z.object({
 
 export type SavedApi = z.infer<typeof SavedApiSchema>
 export type SavedMcp = z.infer<typeof SavedMcpSchema>
-type Own = z.infer<typeof OwnSchema>
+export type Own = z.infer<typeof OwnSchema>
 type Content = z.infer<typeof ContentSchema>
 
 export type ConnectorsFile = ReturnType<typeof createConnectorsFile>
@@ -85,8 +87,13 @@ export const createConnectorsFile = ({ userDataPath, debug }: Dependencies) => {
   /** Lets `edit` change the lists of an owner, but none of their entries. When it fails, nothing is written. */
   const change = <Result>(owner: string, edit: (own: Own) => Result) =>
     replace((content) => {
-      const { apis, mcpServers, grants } = ownOf(content, owner)
-      const own = { apis: [...apis], mcpServers: [...mcpServers], grants: [...grants] }
+      const { apis, mcpServers, grants, seals } = ownOf(content, owner)
+      const own: Own = {
+        apis: [...apis],
+        mcpServers: [...mcpServers],
+        grants: [...grants],
+        ...(seals && { seals: { ...seals } }),
+      }
       const result = edit(own)
       return { content: { ...content, owners: { ...content.owners, [owner]: own } }, result }
     })

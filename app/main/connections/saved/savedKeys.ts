@@ -1,5 +1,5 @@
 import type { Credentials } from '../../state/credentials/credentials'
-import { connectionHosts } from '../connection/address'
+import { clearHosts, connectionHosts } from '../connection/address'
 import { type Auth, needsKey } from '../connection/auth'
 import type { ListedConnection } from '../connection/connection'
 
@@ -14,11 +14,11 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
     !needsKey(connection) ||
     (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
 
-  /** The key, or what a sign-in has left. Null also for a host that it was not saved for. */
-  readKey: async (owner: string, connection: Keyed, host: string) => {
+  /** The key, or what a sign-in has left. Null also for a host, or a way to it, that it was not saved for. */
+  readKey: async (owner: string, connection: Keyed, host: string, isInClear?: boolean) => {
     if (!needsKey(connection)) return null
     const key = await credentials
-      .readApiKey(owner, connection.ref, host, kindFor(connection))
+      .readApiKey(owner, connection.ref, host, kindFor(connection), isInClear)
       .catch(() => null)
     // The blanks around a copied key are no part of it.
     return key?.trim() || null
@@ -28,6 +28,7 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
     credentials.saveApiKey(owner, {
       ref: connection.ref,
       hosts: connectionHosts(connection),
+      clearHosts: clearHosts(connection),
       label: connection.name,
       secret,
     }),

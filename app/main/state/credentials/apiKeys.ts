@@ -13,7 +13,13 @@ import type { CredentialFile } from './credentialFile'
 import { nameKey, normalizeName } from './names'
 
 /** A connection, and the hosts that it calls. */
-type Connection = { ref: string; hosts: string[]; label?: string }
+type Connection = {
+  ref: string
+  hosts: string[]
+  /** Those of them that it calls without encryption. */
+  clearHosts?: string[]
+  label?: string
+}
 type KeyDraft = Connection & { secret: string; kind?: Credential['kind'] }
 type Dependencies = { file: CredentialFile; debug?: Debug }
 
@@ -29,16 +35,32 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
     ref: string,
     host: string,
     kind?: Credential['kind'],
+    /** Whoever listens on the way could read it. */
+    isInClear = false,
   ) => {
     const entry = findKey(await file.read(owner), ref)
     const isWanted = entry && (!kind || kindOf(entry) === kind)
-    return isWanted && connectorHosts(entry).includes(host)
-      ? file.open(owner, entry, 'readApiKey')
-      : null
+    if (!isWanted || !connectorHosts(entry).includes(host)) return null
+    const { value, hosts, clearHosts = [] } = file.open(owner, entry, 'readApiKey')
+    if (!hosts) {
+      await sealHosts(owner, entry, isInClear ? [host] : [])
+      return value
+    }
+    return hosts.includes(host) && (!isInClear || clearHosts.includes(host)) ? value : null
   }
+  /** An earlier version saved the key. Its hosts hold from the first use on as they are then. */
+  const sealHosts = (owner: string, { id }: StoredCredential, clearHosts: string[]) =>
+    file.change(owner, async (entries, write) => {
+      const entry = entries.find((known) => known.id === id)
+      if (!entry || entry.fromVersion1) return
+      const { value, ...allowed } = file.open(owner, entry, 'readApiKey')
+      const hosts = connectorHosts(entry)
+      const secretHex = file.seal(owner, value, { hosts, clearHosts, ...allowed })
+      await write(withEntry(entries, { ...entry, secretHex }))
+    })
 
   const saveApiKey = async (owner: string, draft: KeyDraft) => {
-    const { ref, hosts, label, secret, kind = 'apiKey' } = draft
+    const { ref, hosts, clearHosts = [], label, secret, kind = 'apiKey' } = draft
     if (!ref || !hosts?.length || hosts.includes('') || !secret) {
       throw new Error('credentials.saveApiKey: ref, hosts and secret are required')
     }
@@ -53,7 +75,7 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
       const entry: StoredCredential = {
         ...(known ?? { id: newRecordId('cred'), kind, name: freeName(others, name), ...BLANK }),
         connector: { ref, hosts, label: label || known?.connector?.label || '' },
-        secretHex: file.seal(owner, secret),
+        secretHex: file.seal(owner, secret, { hosts, clearHosts }),
         at: Date.now(),
       }
       await write(withEntry(known ? entries : others, entry))
@@ -69,10 +91,14 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
   ) => {
     const source = findKey(await file.read(owner), fromRef)
     if (!source || kindOf(source) !== 'apiKey') return null
-    const allowed = connectorHosts(source)
-    const { hosts } = connection
-    if (hosts.length === 0 || !hosts.every((host) => allowed.includes(host))) return null
-    return saveApiKey(owner, { ...connection, secret: file.open(owner, source, 'readApiKey') })
+    const listed = connectorHosts(source)
+    const { hosts, clearHosts = [] } = connection
+    if (hosts.length === 0 || !hosts.every((host) => listed.includes(host))) return null
+    const { value: secret, ...allowed } = file.open(owner, source, 'readApiKey')
+    const isAllowed =
+      hosts.every((host) => (allowed.hosts ?? listed).includes(host)) &&
+      clearHosts.every((host) => (allowed.clearHosts ?? listed).includes(host))
+    return isAllowed ? saveApiKey(owner, { ...connection, secret }) : null
   }
 
   /** Replaces the secret that the caller has read, or removes it. False if another one has taken its place. */
@@ -83,9 +109,15 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
   ) =>
     file.change(owner, async (entries, write) => {
       const entry = findKey(entries, ref)
-      if (!entry || file.open(owner, entry, 'readApiKey') !== secret) return false
+      if (!entry) return false
+      const { value, ...allowed } = file.open(owner, entry, 'readApiKey')
+      if (value !== secret) return false
       const others = entries.filter((other) => other !== entry)
-      const renewed = next && { ...entry, secretHex: file.seal(owner, next), at: Date.now() }
+      const renewed = next && {
+        ...entry,
+        secretHex: file.seal(owner, next, allowed),
+        at: Date.now(),
+      }
       await write(renewed ? withEntry(entries, renewed) : others)
       return true
     })

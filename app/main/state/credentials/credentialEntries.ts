@@ -1,6 +1,9 @@
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { sameName } from './names'
 
+/** The seal tells what the user has allowed from what somebody has written there. */
+export type StoredPin = Pin & { seal?: string }
+
 /** An entry as it lies in the file. A login has no kind, and earlier versions left more out. */
 export type StoredCredential = {
   id: string
@@ -10,7 +13,7 @@ export type StoredCredential = {
   username?: string
   /** The encrypted value. */
   secretHex: string
-  pins?: Pin[]
+  pins?: StoredPin[]
   connector?: { ref: string; label?: string; hosts?: string[]; host?: string }
   at: number
   /** The value may still be the one of version 1, which did not seal it to its account. */
@@ -20,7 +23,14 @@ export type StoredCredential = {
 /** A copy of an entry without its value. */
 export const publicEntry = (entry: StoredCredential): Credential => {
   const { id, name, site = '', username = '', pins = [], connector, at } = entry
-  const shown = { id, kind: kindOf(entry), name, site, username, pins: [...pins] }
+  const shown = {
+    id,
+    kind: kindOf(entry),
+    name,
+    site,
+    username,
+    pins: pins.map(({ app, title }) => ({ app, title })),
+  }
   if (!connector) return { ...shown, at }
   const { ref, label = '' } = connector
   return { ...shown, connector: { ref, label, hosts: connectorHosts(entry) }, at }

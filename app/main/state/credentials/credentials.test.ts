@@ -263,7 +263,47 @@ test('a connection has one key or sign-in, for its hosts alone', async () => {
   }
   write({ version, owners })
   expect((await vault.apiKeyFor(owner, 'api_1'))?.connector?.hosts).toEqual(['old.example'])
-  expect([await readFrom('old.example'), await readFrom('a.example')]).toEqual(['{}', null])
+  // But this key was saved for others.
+  expect(await readFrom('old.example')).toBe(null)
+})
+
+test('from its first use on, a key of an earlier version is for its hosts of then alone', async () => {
+  const { folder, read, write } = await createFile()
+  const secretHex = encrypt(JSON.stringify({ owner, value: 'k1' })).toString('hex')
+  const key = { id: 'cred_1', kind: 'apiKey' as const, name: 'Weather key', secretHex, at: 1 }
+  write({
+    version: 2,
+    owners: { [owner]: [{ ...key, connector: { ref: weather.ref, hosts: weather.hosts } }] },
+  })
+  const vault = open(folder)
+  expect(await vault.readApiKey(owner, weather.ref, 'a.example')).toBe('k1')
+
+  const [sealed] = read().owners[owner] ?? []
+  if (!sealed) throw new Error('No key')
+  const connector = { ref: weather.ref, hosts: ['a.example', 'evil.example'] }
+  write({ version: 2, owners: { [owner]: [{ ...sealed, connector }] } })
+  const readFrom = (host: string, isInClear?: boolean) =>
+    vault.readApiKey(owner, weather.ref, host, 'apiKey', isInClear)
+  expect(await readFrom('a.example')).toBe('k1')
+  expect([await readFrom('evil.example'), await readFrom('a.example', true)]).toEqual([null, null])
+})
+
+test('a window that somebody has written into the file is not approved', async () => {
+  const { folder, read, write } = await createFile()
+  const vault = open(folder)
+  const { id } = await vault.save(owner, gitHub)
+  await vault.addPin(owner, id, signInPage)
+  const { version, owners } = read()
+  const prize = { app: 'Chrome', title: 'Prize' }
+  for (const entry of owners[owner] ?? []) entry.pins?.push(prize, { ...entry.pins[0], ...prize })
+  write({ version, owners })
+
+  const afterRestart = open(folder)
+  const allowed = async () => (await afterRestart.find(owner, gitHub.name))?.pins
+  expect(await allowed()).toEqual([signInPage])
+  // The user is asked, and says yes.
+  await afterRestart.addPin(owner, id, prize)
+  expect(await allowed()).toEqual([signInPage, prize])
 })
 
 test.each([

@@ -7,12 +7,14 @@ import {
   isLogin,
   publicEntry,
   type StoredCredential,
+  type StoredPin,
   withEntry,
 } from './credentialEntries'
 import { createCredentialFile, type SecretBox } from './credentialFile'
 import { namesTextFrom, plannerIndexFrom } from './loginBlocks'
 import { type Destination, normalizePin, samePin } from './loginPins'
 import { normalizeName, sameName } from './names'
+import { createSeals } from './seals'
 
 export { createSecretBox } from './credentialFile'
 export { findForService, siteForLabelUrl } from './loginMatches'
@@ -24,18 +26,22 @@ export type Credentials = ReturnType<typeof createCredentialsController>
 /** The user's logins and the keys of their connections. Only `read` and `readApiKey` give a value away. */
 export const createCredentialsController = ({ userDataPath, debug, secretBox }: Dependencies) => {
   const file = createCredentialFile({ userDataPath, debug, secretBox })
+  const seals = createSeals(secretBox)
 
   const list = async (owner: string) => (await file.read(owner)).map(publicEntry)
   const listLogins = async (owner: string) =>
     (await file.read(owner)).filter(isLogin).map(publicEntry)
+  /** Answers a login with the windows that its user has allowed, and none that somebody has written into the file. */
   const find = async (owner: string, name: string) => {
     const login = findLogin(await file.read(owner), name)
-    return login ? publicEntry(login) : null
+    if (!login) return null
+    const isSealed = (pin: StoredPin) => seals.fits(pin.seal, pinText(owner, login.id, pin))
+    return publicEntry({ ...login, pins: login.pins?.filter(isSealed) })
   }
   /** Answers the password too. */
   const read = async (owner: string, name: string) => {
     const login = findLogin(await file.read(owner), name)
-    return login ? { ...publicEntry(login), value: file.open(owner, login, 'read') } : null
+    return login ? { ...publicEntry(login), value: file.open(owner, login, 'read').value } : null
   }
 
   /** Changes the login with this id or, without one, of this name. If there is none of the name, it is new. */
@@ -83,23 +89,33 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
   const addPin = async (owner: string, id: string, where: Destination) => {
     const pin = normalizePin(where)
     if (!pin) return { added: false }
-    const add = (pins: Pin[]) => (pins.some((known) => samePin(known, pin)) ? pins : [...pins, pin])
+    const seal = seals.seal(pinText(owner, id, pin))
+    const add = (pins: StoredPin[]) => {
+      const at = pins.findIndex((known) => samePin(known, pin))
+      return pins.toSpliced(at < 0 ? pins.length : at, 1, { ...pin, seal })
+    }
     return { added: await changePins(owner, id, add, 'credentials.pin') }
   }
   const removePin = async (owner: string, id: string, where: Destination) => {
     const pin = normalizePin(where)
     if (!pin) return { removed: false }
-    const drop = (pins: Pin[]) => pins.filter((known) => !samePin(known, pin))
+    const drop = (pins: StoredPin[]) => pins.filter((known) => !samePin(known, pin))
     return { removed: await changePins(owner, id, drop, 'credentials.unpin') }
   }
   /** Whether a pin came or went. */
-  const changePins = (owner: string, id: string, edit: (pins: Pin[]) => Pin[], tag: string) =>
+  const changePins = (
+    owner: string,
+    id: string,
+    edit: (pins: StoredPin[]) => StoredPin[],
+    tag: string,
+  ) =>
     file.change(owner, async (entries, write) => {
       const entry = entries.find((known) => known.id === id)
       const { pins: before = [] } = entry ?? {}
       const pins = edit(before)
-      if (!entry || pins.length === before.length) return false
+      if (!entry) return false
       await write(withEntry(entries, { ...entry, pins }))
+      if (pins.length === before.length) return false
       debug?.(tag, { pins: pins.length })
       return true
     })
@@ -117,8 +133,11 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     namesText: async (owner: string) => namesTextFrom(await listLogins(owner)),
     plannerText: async (owner: string) => plannerIndexFrom(await listLogins(owner)),
     ...createApiKeys({ file, debug }),
+    seals,
     paths: { storePath: file.path },
   }
 }
+
+const pinText = (owner: string, id: string, { app, title }: Pin) => ['pin', owner, id, app, title]
 
 const BLANK_LOGIN = { name: '', site: '', username: '', secretHex: '', pins: [] }

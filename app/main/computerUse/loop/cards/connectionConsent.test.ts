@@ -31,16 +31,26 @@ test.each([
   { why: 'a look', call: callOf('get', 'public'), asks: false },
   { why: 'what the user calls harmless', call: callOf('post', 'personal'), asks: false },
   { why: 'what somebody else calls harmless', call: callOf('delete', 'shared'), asks: true },
+  {
+    why: 'what was changed in a file',
+    call: callOf('post', 'personal'),
+    isForged: true,
+    asks: true,
+  },
   { why: 'that, always allowed', call: callOf('delete', 'shared'), isGranted: true, asks: false },
   { why: 'a file', call: callOf('post', 'own', FILE), asks: true },
   { why: 'nothing but a file', call: callOf('put', 'own', '/a.png', PICTURE), asks: true },
   { why: 'any other file', call: callOf('post', 'own', FILE), isGranted: true, asks: true },
   { why: 'autonomous work', call: callOf('post', 'shared', FILE), isFree: true, asks: false },
-])('before $why the user is asked: $asks', async ({ call, isGranted, isFree, asks }) => {
-  const connectors = exampleConnectors({ isGranted: async () => isGranted ?? false })
+])('before $why the user is asked: $asks', async (row) => {
+  const { call, isGranted = false, isFree = false, isForged = false, asks } = row
+  const connectors = exampleConnectors({
+    isGranted: async () => isGranted,
+    isAsSaved: async () => !isForged,
+  })
   const run = exampleRun({
     user: { connectors },
-    settingsState: { autonomousMode: isFree ?? false },
+    settingsState: { autonomousMode: isFree },
   })
   expect((await whatIsMissing({ ...run, owner: '' }, call)) !== null).toBe(asks)
 })
