@@ -47,7 +47,8 @@ export type MenuRole =
 export interface Tray {
   setImage(image: NativeImage): void
   setToolTip(text: string): void
-  setContextMenu(menu: Menu): void
+  /** Without a menu, none opens. */
+  setContextMenu(menu: Menu | null): void
   on(event: 'click', listener: () => void): unknown
   /** Exists only where a desktop may have no place for the icon. */
   isShown?(): boolean

@@ -95,6 +95,7 @@ export const createPerformAction = ({
 
   const dragAlong = async (path: Point[]) => {
     await assertClickGoesElsewhere(pointer.getMousePos())
+    await assertClickGoesElsewhere(path.at(-1) ?? null)
     post.toggle('down', 'left')
     try {
       await pointer.wait(DRAG_PRESS_DWELL_MS)
@@ -164,6 +165,7 @@ export const createPerformAction = ({
       case 'scroll': {
         const dx = roundHalfUp(action.dx ?? 0)
         const dy = roundHalfUp(action.dy ?? 0)
+        await assertClickGoesElsewhere(pointer.getMousePos())
         await withModifiers(action.modifiers, () => turnWheel(dx, dy))
         log.push(`scroll dx=${dx} dy=${dy}${heldText(action)}`)
         break

@@ -18,9 +18,9 @@ type Dependencies = {
 const createTray = ({ image, program }: Dependencies & { image: NativeImage }): Tray => {
   const events = new EventEmitter()
   const look: TrayOrder = { pictures: picturesOf(image) }
-  let menu: LinuxMenu | undefined
+  let menu: LinuxMenu | null = null
   /** The menu that was opened last, which may be replaced before the user has chosen. */
-  let openMenu: LinuxMenu | undefined
+  let openMenu: LinuxMenu | null = null
   let isShown = false
   let isDestroyed = false
   let retryMs = FIRST_RETRY_MS
@@ -60,7 +60,7 @@ const createTray = ({ image, program }: Dependencies & { image: NativeImage }): 
   return {
     setImage: (image) => change({ pictures: picturesOf(image) }),
     setToolTip: (toolTip) => change({ toolTip }),
-    setContextMenu: (newMenu: LinuxMenu) => {
+    setContextMenu: (newMenu: LinuxMenu | null) => {
       menu = newMenu
     },
     on: events.on.bind(events),

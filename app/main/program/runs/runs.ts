@@ -64,7 +64,10 @@ export const createRuns = (dependencies: Dependencies) => {
   const { turn, monitor, input } = createHands({
     platform,
     debug,
-    onTurnChange: (change) => agent.runState.onTurnChange(change),
+    onTurnChange: (change) => {
+      shell.tray.setAgentsTurn(change.state === 'ai')
+      agent.runState.onTurnChange(change)
+    },
     onHumanInput: (event) => agent.runState.onHumanInput(event),
     onHookFailed: () => agent.runState.requestStop(),
   })
