@@ -37,7 +37,7 @@ export const createClipboardLease = ({
   const queue = createQueues()
   const inOrder = (operation: () => Promise<void>) => queue('clipboard', operation)
   /** The lease lasts from the first paste until the user has their text again. */
-  let lease: { original: string; pasted: string[] } | null = null
+  let lease: { giveBack: () => Promise<void>; pasted: string[] } | null = null
   /** The program in front may not have read the last paste yet. */
   let isFresh = false
   /** Settles once that program must have read it. */
@@ -46,9 +46,13 @@ export const createClipboardLease = ({
   /** Anything else was copied since then, and is the user's. */
   const isPasted = (text: string) => lease?.pasted.includes(withPlainLineEnds(text))
 
+  /** What the user has copied, be it text, files or a picture. */
+  const keep = async (text: string) =>
+    (await clipboard.keepOthers?.()) ?? (() => clipboard.writeText(text))
+
   const giveBack = async () => {
     if (!lease) return
-    if (isPasted(await clipboard.readText())) await clipboard.writeText(lease.original)
+    if (isPasted(await clipboard.readText())) await lease.giveBack()
     lease = null
   }
   /** When that fails, the lease stays for the next one who ends it. */
@@ -57,10 +61,10 @@ export const createClipboardLease = ({
   const paste = async (text: string, assertTarget?: AssertTarget) => {
     if (isFresh) await wait(USUAL_READ_MS)
     const current = await clipboard.readText()
+    const known = isPasted(current) ? lease : null
+    const giveBack = known?.giveBack ?? (await keep(current))
     assertTurn()
-    const { original, pasted } =
-      lease && isPasted(current) ? lease : { original: current, pasted: [] }
-    const extended = { original, pasted: [...pasted, withPlainLineEnds(text)] }
+    const extended = { giveBack, pasted: [...(known?.pasted ?? []), withPlainLineEnds(text)] }
     lease = extended
     try {
       await clipboard.writeConcealedText(text)

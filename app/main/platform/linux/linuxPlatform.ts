@@ -86,7 +86,9 @@ export const createLinuxPlatform = (): Platform => {
     return programWindows.openWindow(options as WindowOptions)
   }
 
-  const { clipboard, loadSyntheticInput } = createTerminalPaste()
+  const { clipboard, loadSyntheticInput } = createTerminalPaste({
+    holder: built('holdCopied.js'),
+  })
   return {
     app,
     BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],

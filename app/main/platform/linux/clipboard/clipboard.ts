@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { defaultExec } from '../../commands'
 import type { Clipboard } from '../../desktop'
-import { nextRead, offerConcealedText } from './concealedText'
+import { nextRead, offerConcealedText } from './offer'
 
 const TIMEOUT_MS = 5000
 

@@ -3,13 +3,15 @@ import type { Clipboard, SyntheticInput } from '../../desktop'
 import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { windowList } from '../xlib/windowList'
 import { clipboard, selection } from './clipboard'
-import { offerConcealedText } from './concealedText'
+import { createKeepCopied } from './keepCopied'
+import { offerConcealedText } from './offer'
 
 /**
  * Lets Control and "v" paste into terminals, too. There the chord is for the program that runs in them, and Shift+Insert
  * pastes what is selected. In other programs the selection stays as it is, since the agent's text is to replace it.
  */
-export const createTerminalPaste = () => {
+export const createTerminalPaste = ({ holder }: { holder: string }) => {
+  const keepCopied = createKeepCopied({ holder })
   /** What the user had selected, from a paste into a terminal until it is given back. */
   let lease: { pasted: string; original: string } | undefined
 
@@ -24,6 +26,16 @@ export const createTerminalPaste = () => {
     writeText: async (text) => {
       await giveSelectionBack()
       await clipboard.writeText(text)
+    },
+    keepOthers: async () => {
+      const giveBack = await keepCopied()
+      return (
+        giveBack &&
+        (async () => {
+          await giveSelectionBack()
+          await giveBack()
+        })
+      )
     },
     writeConcealedText: async (text) => {
       await giveSelectionBack()

@@ -6,14 +6,12 @@ const ATOMS = [
   'CLIPBOARD',
   'INTEGER',
   'PRIMARY',
-  'STRING',
   'TARGETS',
-  'TEXT',
   'TIMESTAMP',
   'UTF8_STRING',
-  'text/plain;charset=utf-8',
-  'x-kde-passwordManagerHint',
 ] as const
+/** Histories leave out what says that it is a secret. */
+const HINT = 'x-kde-passwordManagerHint'
 
 /** The server takes no more at once. */
 const PART_BYTES = 1 << 17
@@ -30,11 +28,28 @@ export const nextRead = () =>
 type Atoms = Awaited<ReturnType<typeof askAtoms<(typeof ATOMS)[number]>>>
 type Content = { type: number } & ({ format: 8; data: Buffer } | { format: 32; data: number[] })
 
-/**
- * Puts a text that histories leave out on the clipboard, and perhaps where selected texts are. It stays until another
- * program puts something else on the clipboard, or until this one ends.
- */
-export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'PRIMARY')[]) => {
+type Place = 'CLIPBOARD' | 'PRIMARY'
+/** What programs can have, under the names by which they ask for it: "text/uri-list". */
+export type Offered = Record<string, Buffer>
+
+/** Puts a text that histories leave out on the clipboard, and perhaps where selected texts are. */
+export const offerConcealedText = async (text: string, places: Place[]) => {
+  const utf8 = Buffer.from(text)
+  const latin1 = Buffer.from(text, 'latin1')
+  await offer(
+    {
+      UTF8_STRING: utf8,
+      TEXT: utf8,
+      'text/plain;charset=utf-8': utf8,
+      [HINT]: Buffer.from('secret'),
+      ...(latin1.toString('latin1') === text && { STRING: latin1 }),
+    },
+    places,
+  )
+}
+
+/** It stays until another program puts something else on the clipboard, or until this one ends: then `ended` settles. */
+export const offer = async (offered: Offered, places: Place[]) => {
   const { X, root } = await connect()
   // Errors that come later do not matter: a program may ask for the text and end before it comes.
   const lost = new Promise<never>((_, reject) => {
@@ -45,11 +60,12 @@ export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'P
 
   const takePlaces = async () => {
     const atoms = await askAtoms(X, ATOMS)
+    const names = await askAtoms(X, Object.keys(offered))
     const window = X.AllocID()
     X.CreateWindow(window, root, 0, 0, 1, 1)
     const time = await askTime(X, window, atoms)
-    const contents = contentsOf(text, time, atoms)
-    const about = [atoms.TARGETS, atoms.TIMESTAMP, atoms['x-kde-passwordManagerHint']]
+    const contents = contentsOf(offered, names, time, atoms)
+    const about = [atoms.TARGETS, atoms.TIMESTAMP, names[HINT]]
     X.on('event', (event: SelectionEvent) => {
       if (event.name === 'SelectionClear' && event.selection === atoms.CLIPBOARD) X.terminate()
       if (event.name !== 'SelectionRequest') return
@@ -66,6 +82,7 @@ export const offerConcealedText = async (text: string, places: ('CLIPBOARD' | 'P
   try {
     await Promise.race([lost, takePlaces()])
     X.stream.unref()
+    return { ended: lost.catch(() => {}) }
   } catch (error) {
     X.terminate()
     throw error
@@ -82,25 +99,19 @@ const askTime = (X: XClient, window: number, atoms: Atoms) =>
     X.ChangeProperty(REPLACE, window, atoms.TIMESTAMP, atoms.INTEGER, 32, [])
   })
 
-/** All that programs can have the text as. */
-const contentsOf = (text: string, time: number, atoms: Atoms) => {
-  const utf8 = (type: number, content = text): Content => ({
-    type,
-    format: 8,
-    data: Buffer.from(content),
-  })
-  const plain = atoms['text/plain;charset=utf-8']
-  const hint = atoms['x-kde-passwordManagerHint']
+const contentsOf = (
+  offered: Offered,
+  names: Record<string, number>,
+  time: number,
+  atoms: Atoms,
+) => {
   const contents = new Map<number, Content>([
-    [atoms.UTF8_STRING, utf8(atoms.UTF8_STRING)],
-    [atoms.TEXT, utf8(atoms.UTF8_STRING)],
-    [plain, utf8(plain)],
-    [hint, utf8(hint, 'secret')],
     [atoms.TIMESTAMP, { type: atoms.INTEGER, format: 32, data: [time] }],
   ])
-  const latin1 = Buffer.from(text, 'latin1')
-  if (latin1.toString('latin1') === text) {
-    contents.set(atoms.STRING, { type: atoms.STRING, format: 8, data: latin1 })
+  for (const [name, data] of Object.entries(offered)) {
+    const target = names[name] ?? 0
+    // This name stands for a text of whichever kind.
+    contents.set(target, { type: name === 'TEXT' ? atoms.UTF8_STRING : target, format: 8, data })
   }
   const targets = [atoms.TARGETS, ...contents.keys()]
   return contents.set(atoms.TARGETS, { type: atoms.ATOM, format: 32, data: targets })
