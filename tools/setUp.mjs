@@ -44,6 +44,9 @@ const FOR_DEMO_AND_TESTS = {
   'x11-xserver-utils': '/usr/bin/xrandr',
   scrot: '/usr/bin/scrot',
   trayer: '/usr/bin/trayer',
+  // Where programs tell what their windows are made of, and one that asks for a password.
+  'at-spi2-core': '/usr/libexec/at-spi-bus-launcher',
+  zenity: '/usr/bin/zenity',
   // A small text editor.
   l3afpad: '/usr/bin/l3afpad',
   'dbus-daemon': '/usr/bin/dbus-daemon',

@@ -48,6 +48,8 @@ export interface Platform {
   // What Electron lacks.
   screenshots: Screenshots
   windowList: WindowList
+  /** Whether the field that has the keyboard shows what is typed. Null where nobody tells. Missing where nobody can. */
+  showsTyping?(): Promise<boolean | null>
   /** Fails where the library for it is missing. */
   loadSyntheticInput(): SyntheticInput
   /** Missing on Linux, where nothing is packaged. */

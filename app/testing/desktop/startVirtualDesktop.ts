@@ -21,6 +21,8 @@ export const startVirtualDesktop = async ({
   windowManager = 'openbox',
   /** Variables for the display alone, such as those that give it another time. */
   displayEnv = {},
+  /** Programs tell what their windows are made of. */
+  tellsOfFields = false,
 } = {}) => {
   const folder = mkdtempSync(join(tmpdir(), 'velmolink-desktop-'))
   // Most users have a Wayland session, on which the program draws through X11 all the same.
@@ -30,8 +32,8 @@ export const startVirtualDesktop = async ({
     WAYLAND_DISPLAY: 'wayland-0',
     // Desktops with a name open addresses in their own ways. This one asks its programs.
     XDG_CURRENT_DESKTOP: '',
-    // Services for screen readers would outlive the bus that started them.
-    NO_AT_BRIDGE: '1',
+    // Services for screen readers take time to start, and most tests need none.
+    NO_AT_BRIDGE: tellsOfFields ? '0' : '1',
   }
   for (const name of ['XDG_RUNTIME_DIR', 'XDG_DATA_HOME', 'XDG_CONFIG_HOME']) {
     env[name] = join(folder, name)

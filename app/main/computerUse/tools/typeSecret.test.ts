@@ -11,6 +11,8 @@ type Situation = {
   window?: typeof signInPage | null
   /** The process that keeps the keyboard to itself. Only macOS tells. */
   holder?: number | null
+  /** The field shows what is typed. Only Linux tells, and not always. */
+  isShown?: boolean | null
   isLocked?: boolean
   hasClicked?: boolean
 }
@@ -19,6 +21,7 @@ type Situation = {
 const startSignIn = async ({
   window = signInPage,
   holder,
+  isShown = null,
   isLocked = false,
   hasClicked = true,
 }: Situation = {}) => {
@@ -39,6 +42,7 @@ const startSignIn = async ({
       user: { credentials },
       desk: {
         activeWindowInfo: async () => window && { ...window },
+        showsTyping: async () => isShown,
         ...(holder !== undefined && { secureInputPid: async () => holder }),
       },
     },
@@ -113,6 +117,7 @@ test.each<{ args: unknown; on?: Situation; answer: RegExp; reason?: string }>([
     answer: /could not be identified/,
     reason: 'noWindow',
   },
+  { args: password, on: { isShown: true }, answer: /shows what is typed/, reason: 'shown' },
   {
     args: password,
     on: { holder: null },
