@@ -42,10 +42,11 @@ const request = (preview: RequestPreview) => {
       <p class="mono">${preview.tool} on ${preview.server}</p>
       ${sentText(JSON.stringify(preview.args, null, 2))}`
   }
-  const { method, url, headers, body } = preview
+  const { method, url, headers, body, files = [] } = preview
   const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}`)
   return html`
     <p class="mono">${method} ${url}</p>
+    ${files.map((file) => html`<p class="mono">${showHidden(file)}</p>`)}
     ${lines.length > 0 ? sentText(lines.join('\n')) : nothing}
     ${body === null ? nothing : sentText(body)}`
 }

@@ -114,6 +114,7 @@ test('a file is shown by its place, and sent when the call is made', async () =>
     method: 'POST',
     headers: { 'content-type': 'application/json' },
     body: `{"content":"Sea","image":"‹the file ${path} (8 B)›"}`,
+    files: [`‹the file ${path} (8 B)›`],
   })
   expect(bodies).toEqual([])
   expect(await call(todo)).toMatchObject({ ok: false, status: 422, bytes: 9 })

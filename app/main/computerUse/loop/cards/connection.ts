@@ -92,8 +92,8 @@ export const connectionAnswered = async (drive: Drive, card: ConnectorApproval) 
   if (decision === 'screen') {
     plan.offScreenOps = [...(plan.offScreenOps ?? []), { connector, operation }]
   }
-  if (decision === 'always' && hash && !card.sendsFile)
-    await user.connectors?.grant(owner, hash, label)
+  const isForGood = decision === 'always' && !card.sendsFile
+  if (isForGood && hash) await user.connectors?.grant(owner, hash, label)
   addLine({ kind: 'control', status: 'done', ...describeChoice(card, label) })
 
   const output =
