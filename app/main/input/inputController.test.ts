@@ -619,3 +619,12 @@ test('what the agent has begun does not go on in a later turn of its own', async
   expect(await finish(running)).toMatchObject({ aborted: 'human' })
   expect(posted).not.toContain('keyTap enter')
 })
+
+test('text for one window alone is there for no other once that window has it', async () => {
+  const { controller, clipboard, clock, finish } = setUp()
+  const nextRead = () => new Promise<void>((resolve) => clock.setTimer(resolve, SLOW_PAGE_MS))
+  Object.assign(clipboard, { nextRead })
+  const typing = [{ type: 'typeText', text: 'secret', afterMs: 0 }] as const
+  await finish(controller.runActions([...typing], { assertTarget: async () => {} }))
+  expect(clipboard.text).toBe(USERS_TEXT)
+})

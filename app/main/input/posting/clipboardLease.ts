@@ -73,9 +73,11 @@ export const createClipboardLease = ({
       const nextRead = clipboard.nextRead?.()
       await postPasteChord()
       if (nextRead) {
-        const untilInserted = nextRead.then(() => wait(INSERTED_MS))
+        const untilInserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
         // The text stays pasted when the turn ends meanwhile.
-        await Promise.race([untilInserted, wait(LATEST_READ_MS)]).catch(() => {})
+        const isRead = await Promise.race([untilInserted, wait(LATEST_READ_MS)]).catch(() => {})
+        // What is meant for one window alone is for no other program, and a menu could paste it too.
+        if (isRead && assertTarget) return await giveBack()
       }
     } catch (error) {
       await tryGivingBack()
