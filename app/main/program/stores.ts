@@ -26,6 +26,14 @@ export const createStores = ({ platform }: Dependencies) => {
   const secretStorage = createSecretStorage(platform)
   const { safeStorageAvailable } = secretStorage
   const settings = createSettings({ app, secretStorage, debug })
+  // A page may have had the agent switch Autonomous on with a text editor, for the next start.
+  app.on('before-quit', () => {
+    try {
+      settings.writeBack()
+    } catch (error) {
+      debug('settings.notWrittenBack', summarizeError(error))
+    }
+  })
   const secretBox = createSecretBox(secretStorage)
   const credentials = createCredentialsController({ userDataPath, debug, secretBox })
   const userMemory = createUserMemoryController({ userDataPath, debug })

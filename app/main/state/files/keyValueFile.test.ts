@@ -33,6 +33,17 @@ const createFile = async () => {
   }
 }
 
+test('what somebody else writes while the program runs does not outlive it', async () => {
+  const { open, read, path, folder } = await createFile()
+  const file = open()
+  file.writeBack()
+  expect(readdirSync(join(folder, '..'))).toEqual([])
+  file.set({ color: 'blue' })
+  writeFileSync(path, '{"color":"green"}')
+  file.writeBack()
+  expect(read()).toEqual({ color: 'blue' })
+})
+
 test('what is set is on the disk at once, and nothing else is', async () => {
   const { open, read, folder } = await createFile()
   const file = open()

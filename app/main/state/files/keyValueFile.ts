@@ -20,6 +20,8 @@ export type KeyValueFile<Values> = {
   get(): Values
   /** A value that is undefined changes nothing. */
   set(changes: Partial<Values>): void
+  /** Writes over what somebody else has written into the file since it was opened. */
+  writeBack(): void
 }
 
 /** A small file of named values. What was set is on the disk when `set` returns. */
@@ -58,6 +60,10 @@ export const createKeyValueFile = <Values extends object>({
       const text = toJson({ ...stored, ...Object.fromEntries(given) })
       writeTextAtomicSync(path, text)
       keep(text)
+    },
+    writeBack: () => {
+      const text = stored && toJson(stored)
+      if (text && existsSync(path) && text !== readTextSync(path)) writeTextAtomicSync(path, text)
     },
   }
 }

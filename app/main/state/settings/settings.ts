@@ -94,6 +94,7 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
     setAll,
     getApiKey: async (provider = file.get().provider) => keys.getApiKey(provider),
     setApiKey: keys.setApiKey,
+    writeBack: file.writeBack,
     setVelmoAccountEmail: (email?: string | null) => file.set({ velmoAccountEmail: email ?? '' }),
     /** True the first time that it is asked for an account. */
     takeWelcomePage: (email?: string | null) => {
