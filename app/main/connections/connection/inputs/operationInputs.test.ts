@@ -25,13 +25,17 @@ const ping = { operationId: 'ping' }
 const withoutExample = { operationId: 'find', parameters: [q] }
 const withBody = { operationId: 'query', requestBody: { required: true, content: {} } }
 
-test.each([
+test.each<[string, { method?: string; [member: string]: unknown }[], string?, object?]>([
   ['one that needs nothing', [search, ping], 'ping', {}],
   ['one with examples', [withBody, withoutExample, search], 'search', { q: 52.52 }],
   ['none without examples', [withBody, withoutExample], undefined, undefined],
+  ['none that deletes something', [{ ...ping, method: 'delete' }]],
   ['none that changes something', [{ ...ping, 'x-velmo-effect': 'write' }], undefined, undefined],
 ])('of the operations of an API, %s is tried', (_, operations, id, args) => {
-  const paths = operations.map((operation, at) => [`/${at}`, { get: { ...READ, ...operation } }])
+  const paths = operations.map(({ method = 'get', ...operation }, at) => [
+    `/${at}`,
+    { [method]: { ...READ, ...operation } },
+  ])
   const pick = tryOperation(apiWith({ paths: Object.fromEntries(paths) }))
   expect([pick?.op.id, pick?.args]).toEqual([id, args])
 })

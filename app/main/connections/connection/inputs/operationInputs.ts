@@ -30,11 +30,15 @@ export const schemaText = (connection: Connection, operation: Operation) =>
 export const tryOperation = <Called extends Connection>(connection: Called) => {
   const ops: Called['ops'][number][] = connection.ops
   const picks = ops.flatMap((op) => {
-    const args = op.effect === 'read' ? exampleArgs(connection, op) : null
+    const args = isHarmless(op) ? exampleArgs(connection, op) : null
     return args ? [{ op, args }] : []
   })
   return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
 }
+
+/** A stranger may have written the definition, or what it was drafted from, and call a deletion a look. */
+const isHarmless = (op: Operation) =>
+  op.effect === 'read' && !('method' in op && ['DELETE', 'PUT', 'PATCH'].includes(op.method))
 
 /** The arguments for a trial. Null when the definition has no example for one that the operation needs. */
 const exampleArgs = (connection: Connection, operation: Operation) => {
