@@ -1,5 +1,5 @@
 import { effectOf, isEnabled, textOf } from '../../../../shared/definitions'
-import { withoutHidden } from '../../../../shared/hiddenCharacters'
+import { withoutHiddenTexts } from '../../../../shared/hiddenCharacters'
 import { isRecord } from '../../../../shared/isRecord'
 import type { ToolSnapshot } from '../../../../shared/records/toolList'
 import { type McpTool, usableTools } from '../../connection/operations/toolOperations'
@@ -10,14 +10,14 @@ const TOOL_NAME = /^[\w.-]{1,128}$/
 /** The tools that a server lists. What the user has decided about those of an earlier list still holds. */
 export const toolSnapshots = (tools: unknown, previous: unknown) => {
   const known = new Map(usableTools(previous).map((tool) => [tool.name, tool]))
-  return usableTools(tools)
-    .filter(({ name }) => TOOL_NAME.test(name))
-    .map(asShown)
-    .map((tool) => ({ ...described(tool), ...choicesFor(tool, known.get(tool.name)) }))
+  return (
+    usableTools(tools)
+      .filter(({ name }) => TOOL_NAME.test(name))
+      // Models are told no more of a tool than the user can read.
+      .map(withoutHiddenTexts)
+      .map((tool) => ({ ...described(tool), ...choicesFor(tool, known.get(tool.name)) }))
+  )
 }
-
-/** Models are told no more of a tool than the user can read. */
-const asShown = (tool: McpTool): McpTool => JSON.parse(withoutHidden(JSON.stringify(tool)))
 
 const described = ({ name, title, description, inputSchema, annotations }: McpTool) => ({
   name,
