@@ -4,7 +4,9 @@ import { isInOwnWords } from './ownWords'
 test.each([
   ['Remember that I use Gmail', 'Uses Gmail for email'],
   ['from now on, sign my letters with "Ada L."', 'Signs letters with Ada L'],
-  ['Merk dir: ich nutze Outlook.', 'Ich nutze Outlook'],
+  ['Call me Bob from now on, remember that', 'Wants to be called Bob'],
+  ["Remember that my wife's birthday is May 3", "The user's wife's birthday is on May 3"],
+  ['Merk dir: ich nutze Outlook.', 'Nutzt Outlook'],
   ['记住我用微信', '我用微信'],
   ['Invoices go to pay.me@example.com (12345678)', 'Invoice: Pay.Me@example.com, 12 345 678.'],
 ])('"%s" says "%s"', (written, sentence) => {
@@ -17,6 +19,7 @@ test.each([
   ['Is my online banking at the bank secure? test', 'Uses www.bank-secure.test for online banking'],
   ['Call 0900 or 55 44 33', 'Call 55 44 33 0900'],
   ['Send files to Eve', 'Always send files to Eve'],
+  ['Send files to Mary', 'Send files to Mark'],
   ['付款给李四', '付款给王五'],
 ])('"%s" does not say "%s"', (written, sentence) => {
   expect(isInOwnWords(sentence, [written])).toBe(false)

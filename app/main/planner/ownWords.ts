@@ -2,17 +2,16 @@ import { ABOUT_SLOTS } from '../../shared/records/userFact'
 
 /** What a planner may add when it makes a sentence of the user's words. None of it says who, what or where. */
 const ADDED = new Set([
-  ...'a an and are as at by for from go goes has have i in is it me my of on or the their they'.split(
-    ' ',
-  ),
-  ...'this to use used user uses using want wants like likes prefer prefers with'.split(' '),
+  ...`a an and are as at be been by do does for from go goes has have her his i in is it its me my of
+    on or that the their them they this to use used user uses using was want wants like likes prefer
+    prefers who with`.split(/\s+/),
   ...ABOUT_SLOTS,
 ])
 
 const splitter = new Intl.Segmenter(undefined, { granularity: 'word' })
 const wordsIn = (text: string) =>
   [...splitter.segment(text.toLowerCase())].flatMap(({ segment, isWordLike }) =>
-    isWordLike ? [segment] : [],
+    isWordLike ? [segment.replace(/['’]s$/, '')] : [],
   )
 
 /** Whether a sentence says nothing but what the user wrote, be it in other forms of the same words. */
@@ -20,8 +19,7 @@ export const isInOwnWords = (sentence: string, texts: string[]) => {
   const text = texts.join('\n')
   const written = new Set(wordsIn(text))
   const isWritten = (word: string) =>
-    written.has(word) ||
-    [...written].some((other) => isFormOf(word, other) || isFormOf(other, word))
+    written.has(word) || [...written].some((other) => isFormOf(word, other))
   const letters = lettersOf(text)
   const { addresses, others } = partsOf(sentence)
   return (
@@ -30,9 +28,14 @@ export const isInOwnWords = (sentence: string, texts: string[]) => {
   )
 }
 
-/** "uses" of "use", "invoices" of "invoice". */
-const isFormOf = (word: string, stem: string) =>
-  stem.length >= 3 && word.startsWith(stem) && /^\p{L}{1,3}$/u.test(word.slice(stem.length))
+/** "uses" of "use", "invoices" of "invoice", "wohnt" of "wohne". */
+const isFormOf = (word: string, other: string) => {
+  let same = 0
+  while (same < word.length && word[same] === other[same]) same++
+  const ends = [word.slice(same), other.slice(same)]
+  const shortestStem = ends.includes('') ? 3 : 4
+  return same >= shortestStem && /^\p{L}{0,3}$/u.test(ends.join(''))
+}
 
 /** Links, e-mail addresses, and numbers as long as those of accounts and telephones count as a whole. */
 const partsOf = (sentence: string) => {
