@@ -70,7 +70,8 @@ export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dep
 
 const isCache = (content: unknown): content is ProjectsCache => {
   const { version, projects } = asRecord(content)
-  return version === CACHE_VERSION && Array.isArray(projects)
+  const isProject = (project: unknown) => typeof asRecord(project).project_name === 'string'
+  return version === CACHE_VERSION && Array.isArray(projects) && projects.every(isProject)
 }
 
 /** A project that came with a saved skill was once stored without some of these. */

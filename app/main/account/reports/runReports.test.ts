@@ -198,7 +198,11 @@ test('what an earlier version has queued goes out with whoever is signed in', as
   const payload = { run_id: 'run', run_outcome: 'done' }
   const queued = { payload, attempts: 1, queuedAt: '2026-01-02T03:04:05.000Z', lastStatus: 503 }
   const path = join(userDataPath, 'pendingRunReports.json')
-  await writeFile(path, JSON.stringify([{ ...queued, lastError: 'run report failed (503)' }]))
+  const odd = [null, {}, { payload: {} }]
+  await writeFile(
+    path,
+    JSON.stringify([...odd, { ...queued, lastError: 'run report failed (503)' }]),
+  )
   expect(await launch().flush()).toEqual({ ok: true, sent: 1, kept: 0 })
   expect(service.heard.map(({ body }) => body)).toEqual([payload])
 })

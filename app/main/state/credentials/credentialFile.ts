@@ -80,6 +80,7 @@ export const createCredentialFile = ({ userDataPath, debug, secretBox }: Depende
   const store = createOwnerStore<StoredCredential>({
     path,
     version: STORE_VERSION,
+    texts: ['name', 'secretHex'],
     debug,
     upgrade: sealVersion1,
   })

@@ -19,7 +19,7 @@ export const parseOrKeepCopy = <Content>({ isUsable, ...file }: OwnFile & Usable
 }
 
 /** The name comes from the content, so that the same file is copied only once. */
-const keepCopy = ({ path, text, debug }: OwnFile) => {
+export const keepCopy = ({ path, text, debug }: OwnFile) => {
   const copy = `${path}.${createHash('sha1').update(text).digest('hex').slice(0, 8)}.kept`
   if (!existsSync(copy)) {
     writeTextAtomicSync(copy, text)

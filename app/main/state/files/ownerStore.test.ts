@@ -41,3 +41,14 @@ test.each([
   expect(copies.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([text])
   expect(log).toEqual(['state.copyKept'])
 })
+
+test('an odd entry costs no other, and stays in a copy', async () => {
+  const folder = await temporaryFolder()
+  const path = join(folder, 'entries.json')
+  const text = '{"version":1,"owners":{"":[null,{"name":"a"},{"name":5}],"a@b":[{"name":"b"}]}}'
+  writeFileSync(path, text)
+  const store = createOwnerStore<{ name: string }>({ path, version: 1, texts: ['name'] })
+  expect([await store.read(), await store.read('a@b')]).toEqual([[{ name: 'a' }], [{ name: 'b' }]])
+  const copies = readdirSync(folder).filter((name) => name !== 'entries.json')
+  expect(copies.map((name) => readFileSync(join(folder, name), 'utf8'))).toEqual([text])
+})

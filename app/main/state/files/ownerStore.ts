@@ -1,13 +1,15 @@
 import { asRecord } from '../../../shared/isRecord'
 import type { Debug } from '../debugLog'
 import { readText, writeJsonAtomic } from './jsonFiles'
-import { parseOrKeepCopy } from './keptCopies'
+import { keepCopy, parseOrKeepCopy } from './keptCopies'
 import { createQueues } from './queues'
 
 export type Content<Entry> = { version: number; owners: Record<string, Entry[]> }
 type Options<Entry> = {
   path: string
   version: number
+  /** The texts that the program needs of each entry. */
+  texts?: (keyof Entry & string)[]
   debug?: Debug
   /** Brings a file of the version before up to date, in place. Reads then have to be in order too, since each may save. */
   upgrade?: (content: Content<Entry>, save: () => Promise<void>) => Promise<void>
@@ -17,7 +19,16 @@ type Options<Entry> = {
 const fileQueues = createQueues()
 
 /** A file with one list of entries for each account that was ever signed in, "" being none. */
-export const createOwnerStore = <Entry>({ path, version, debug, upgrade }: Options<Entry>) => {
+export const createOwnerStore = <Entry>({
+  path,
+  version,
+  texts = [],
+  debug,
+  upgrade,
+}: Options<Entry>) => {
+  const isEntry = (entry: unknown) =>
+    texts.every((name) => typeof asRecord(entry)[name] === 'string')
+
   const isUsable = (content: unknown): content is Content<Entry> => {
     const { version: found, owners } = asRecord(content)
     const isKnown = found === version || (upgrade !== undefined && found === version - 1)
@@ -29,6 +40,12 @@ export const createOwnerStore = <Entry>({ path, version, debug, upgrade }: Optio
     const text = await readText(path)
     const content = text !== null && parseOrKeepCopy({ path, text, isUsable, debug })
     if (!content) return { version, owners: {} }
+    for (const [owner, entries] of Object.entries(content.owners)) {
+      if (entries.every(isEntry)) continue
+      // An odd entry must not cost the others. The next save leaves it out.
+      keepCopy({ path, text, debug })
+      content.owners[owner] = entries.filter(isEntry)
+    }
     await upgrade?.(content, () => writeJsonAtomic(path, { ...content, version }))
     return content
   }

@@ -18,7 +18,7 @@ export const createUserMemoryController = ({
   now = Date.now,
 }: Dependencies) => {
   const path = join(userDataPath, 'userMemory.json')
-  const store = createOwnerStore<UserFact>({ path, version: 1, debug })
+  const store = createOwnerStore<UserFact>({ path, version: 1, texts: ['text'], debug })
 
   const add = async (
     owner: string,
