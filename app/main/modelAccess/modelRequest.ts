@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { exchange, isSendable, jsonBody, parseAnswer } from '../platform/webRequest'
+import { parseAnswer } from '../platform/parseAnswer'
+import { exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { notSendable } from '../state/netError'
 import {

@@ -83,17 +83,8 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
 }
 
 /** An address as it may be logged. */
-export const withoutLogin = (url: string) => url.replace(/\/\/.*@/, '//')
+export const withoutLogin = (url: string) => url.replace(/^([^/]*\/\/).*@/, '$1')
 
 /** The body of a request. Half an emoji, as is left where a text was cut, would make a service refuse all of it. */
 export const jsonBody = (body: unknown) =>
   JSON.stringify(body, (_, value) => (typeof value === 'string' ? value.toWellFormed() : value))
-
-/** What an answer holds, or null when that is something else, such as the page of a proxy. */
-export const parseAnswer = (text: string): unknown => {
-  try {
-    return JSON.parse(text)
-  } catch {
-    return null
-  }
-}

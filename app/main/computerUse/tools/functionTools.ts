@@ -9,6 +9,7 @@ import {
   type ControlToolOptions,
   REQUEST_CREDENTIAL_VAULT_SUFFIX,
 } from './controlToolTexts'
+import { readArguments } from './toolCall'
 
 /** Operations of the system that a model should not do by hand, in the order in which it is offered them. */
 export const CUA_TOOL_DESCRIPTIONS = {
@@ -86,18 +87,8 @@ type FunctionAction = { ok: true; action: InputAction } | { ok: false; error: st
 export const buildFunctionAction = (name: string, args?: unknown): FunctionAction => {
   if (!isCuaFunctionTool(name)) return { ok: false, error: `unknown tool "${name}"` }
   const given = readArguments(args)
-  if (!given) return { ok: false, error: 'arguments were not valid JSON' }
-  const { afterMs, ...fields } = given
+  if (given === null) return { ok: false, error: 'arguments were not valid JSON' }
+  const { afterMs, ...fields } = asRecord(stripNulls(given))
   const { data: action, error } = InputActionSchema.safeParse({ ...fields, type: name })
   return action ? { ok: true, action } : { ok: false, error: z.prettifyError(error) }
-}
-
-/** One provider sends them as JSON, the other already read. Null when they cannot be read. */
-const readArguments = (args: unknown): Record<string, unknown> | null => {
-  try {
-    const given = typeof args === 'string' ? JSON.parse(args.trim() || '{}') : args
-    return asRecord(stripNulls(given))
-  } catch {
-    return null
-  }
 }

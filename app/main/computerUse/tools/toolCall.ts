@@ -1,23 +1,26 @@
 import { asRecord } from '../../../shared/isRecord'
 import type { FunctionCall } from '../../modelAccess/interfaces/responsesReply'
+import { parseAnswer } from '../../platform/parseAnswer'
 
 /** Answers a call in words for the model. Whatever the model wrote, it does not fail. */
 export type ToolHandler = (call: FunctionCall) => string | Promise<string>
 
-/** What a tool was called with. One provider sends it as JSON, and what cannot be read counts as nothing. */
-export const argumentsOf = (call: Pick<FunctionCall, 'arguments'>) => asRecord(parseArguments(call))
+/** What a tool was called with. What cannot be read counts as nothing. */
+export const argumentsOf = ({ arguments: given }: Pick<FunctionCall, 'arguments'>) =>
+  asRecord(readArguments(given))
 
 /** Whether the model has broken off in the middle of them. */
-export const areUnreadable = (call: Pick<FunctionCall, 'arguments'>) =>
-  parseArguments(call) === undefined
+export const areUnreadable = ({ arguments: given }: Pick<FunctionCall, 'arguments'>) =>
+  readArguments(given) === null
 
-const parseArguments = ({ arguments: given }: Pick<FunctionCall, 'arguments'>): unknown => {
-  if (typeof given !== 'string') return given
-  try {
-    return JSON.parse(given.trim() || '{}')
-  } catch {
-    return undefined
-  }
+/**
+ * One provider sends arguments as JSON, the other already read. Null when they cannot be read. A tool that takes none
+ * may be sent no text, or "null".
+ */
+export const readArguments = (given: unknown) => {
+  if (typeof given !== 'string') return given ?? {}
+  const json = given.trim()
+  return json === '' || json === 'null' ? {} : parseAnswer(json)
 }
 
 export const textArgument = (argument: unknown) =>

@@ -1,7 +1,7 @@
-import { parseAnswer } from '../../../platform/webRequest'
+import { parseAnswer } from '../../../platform/parseAnswer'
 
 /** The messages of an event stream. One that has not ended does not count. */
-export async function* readEventStream(chunks: AsyncIterable<Uint8Array>) {
+export const readEventStream = async function* (chunks: AsyncIterable<Uint8Array>) {
   let data: string[] = []
   for await (const line of readLines(chunks)) {
     // Some lines end with a carriage return, which is white space in JSON.

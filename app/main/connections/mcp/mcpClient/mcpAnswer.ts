@@ -1,6 +1,7 @@
 import { asRecord } from '../../../../shared/isRecord'
 import { withoutKeys } from '../../../platform/keysInTexts'
-import { parseAnswer, readBody } from '../../../platform/webRequest'
+import { parseAnswer } from '../../../platform/parseAnswer'
+import { readBody } from '../../../platform/webRequest'
 import { readEventStream } from './eventStream'
 import { mcpError } from './mcpError'
 

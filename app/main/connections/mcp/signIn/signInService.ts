@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { withoutKeys } from '../../../platform/keysInTexts'
-import { exchange, parseAnswer } from '../../../platform/webRequest'
+import { parseAnswer } from '../../../platform/parseAnswer'
+import { exchange } from '../../../platform/webRequest'
 
 export const REQUEST_TIMEOUT_MS = 15_000
 const MAX_REASON_CHARS = 300
