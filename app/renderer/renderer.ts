@@ -26,6 +26,7 @@ import { followWhatIsAskedFor } from './keyboard/askedFor'
 import { createCover } from './keyboard/cover'
 import { guardPresses } from './keyboard/guardPresses'
 import { createKeyboard } from './keyboard/keyboard'
+import { withDrawableTexts } from './mainProcess/drawableTexts'
 import { listenToEvents } from './mainProcess/events'
 import { installRendererErrorReporting } from './mainProcess/rendererErrors'
 import { startUp } from './mainProcess/startUp'
@@ -54,7 +55,7 @@ import { createThreadHead } from './thread/threadHead'
 import { createUpdateButton } from './updateButton'
 
 declare const desktopAgent: DesktopAgent
-const { invoke, on, isAskedFor } = followWhatIsAskedFor(desktopAgent)
+const { invoke, on, isAskedFor } = followWhatIsAskedFor(withDrawableTexts(desktopAgent))
 guardPresses({ isAskedFor })
 
 installRendererErrorReporting({ invoke })
