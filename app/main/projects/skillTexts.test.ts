@@ -8,6 +8,13 @@ test('a skill without pitfalls does not speak of them', () => {
   expect(skillBody({ ...skill, skill_pitfall: 'Ads' })).toBe(`${text}\n\nPitfalls:\nAds`)
 })
 
+test('of an endless skill a model reads the beginning', () => {
+  const skill = { name: 'Theirs/mail', skill_description: 'For mail.', skill_pitfall: '' }
+  const body = skillBody({ ...skill, skill_workflow: 'Open it. '.repeat(100_000) })
+  expect(body).toMatch(/^Skill "Theirs\/mail"\n.+\n…\(truncated\)$/s)
+  expect(body.length).toBeLessThan(60_000)
+})
+
 test('a search lists its five best matches, each on a line that is not too long', () => {
   const hits = Array.from({ length: 12 }, () => ({ name: 'a', description: 'long\n'.repeat(60) }))
   const [heading, ...lines] = searchResultText('mail', hits).split('\n')

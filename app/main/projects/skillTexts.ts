@@ -1,4 +1,4 @@
-import { shortLine } from '../../shared/oneLine'
+import { beginningOf, shortLine } from '../../shared/oneLine'
 import { withoutLineBreaks } from './projectNames'
 
 export const SEARCH_RESULTS_MAX = 5
@@ -14,14 +14,25 @@ type Skill = {
 /** What a skill says when nothing more than its name is wanted yet. */
 export type SkillSummary = { name: string; description: string }
 
+/** Some twenty pages. Other accounts write them too, and each request of a run takes them along. */
+const MAX_INSTRUCTIONS_CHARS = 50_000
+
+/** The instructions of a task or a skill. What is too long for a model is cut, and says so. */
+export const boundedInstructions = (text: string) =>
+  text.length > MAX_INSTRUCTIONS_CHARS
+    ? `${beginningOf(text, MAX_INSTRUCTIONS_CHARS)}\n…(truncated)`
+    : text
+
 /** A skill as a model reads it. */
 export const skillBody = ({ name, skill_description, skill_workflow, skill_pitfall }: Skill) =>
-  [
-    `Skill "${name}"`,
-    `Description:\n${skill_description}`,
-    `Instructions:\n${skill_workflow}`,
-    ...(skill_pitfall ? [`Pitfalls:\n${skill_pitfall}`] : []),
-  ].join('\n\n')
+  boundedInstructions(
+    [
+      `Skill "${name}"`,
+      `Description:\n${skill_description}`,
+      `Instructions:\n${skill_workflow}`,
+      ...(skill_pitfall ? [`Pitfalls:\n${skill_pitfall}`] : []),
+    ].join('\n\n'),
+  )
 
 export const skillLine = ({ name, description }: SkillSummary) =>
   `- ${withoutLineBreaks(name)}: ${shortLine(description, INDEX_DESCRIPTION_MAX)}`

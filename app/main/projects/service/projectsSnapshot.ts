@@ -2,11 +2,12 @@ import { z } from 'zod'
 import { asRecord } from '../../../shared/isRecord'
 import { count, flag, listOf, text, textOrNull } from '../../account/askService'
 import type { ApiSummary, McpSummary, Project } from '../projectsCache'
+import { boundedInstructions } from '../skillTexts'
 
 const TaskSchema = z.object({
   task_id: z.string(),
   task_name: text,
-  task_instructions: text,
+  task_instructions: text.transform(boundedInstructions),
 })
 
 const ProjectSchema = z
