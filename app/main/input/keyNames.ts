@@ -75,7 +75,8 @@ export const KEY_SPELLINGS = {
 }
 
 /** "Page_Down" and "page down" are one spelling, but "_" alone is a key. */
-const spellingOf = (name: string) => name.toLowerCase().replace(/(?<=.)[\s_]+|[\s_]+(?=.)/gu, '')
+const spellingOf = (name: string) =>
+  name.length > 1 ? name.toLowerCase().replace(/[\s_]+/g, '') : name.toLowerCase()
 
 // A model may send "constructor", which every object has, and no map.
 const namesBySpelling = (spellings: Record<string, string[]>) =>

@@ -31,14 +31,15 @@ export const findTaskById = (cache: ProjectsCache | null, taskId: string | null)
 
 /** The task that a goal names. The longest name in it counts, and of equal ones the first. */
 export const findTaskInText = (cache: ProjectsCache | null, text: string, scope: ProjectScope) => {
+  const lowerText = text.toLowerCase()
   let found: SavedTask | null = null
   let longest = 0
   for (const task of savedTasks(cache, scopeProjects(cache, scope))) {
     const names = [task.qualifiedName, task.task_name]
-    const { length = 0 } = names.find((name) => isNamedIn(text, name)) ?? ''
-    if (length <= longest) continue
+    const named = names.find((name) => name.length > longest && isNamedIn(lowerText, name))
+    if (named === undefined) continue
     found = task
-    longest = length
+    longest = named.length
   }
   if (!found) return null
   const { qualifiedName: name, instructions, task_id } = found
@@ -46,8 +47,8 @@ export const findTaskInText = (cache: ProjectsCache | null, text: string, scope:
 }
 
 /** The name has to stand as words of its own: nobody who wants the latest invoice means the task "Test". */
-const isNamedIn = (text: string, name: string) => {
-  const around = text.toLowerCase().split(name.toLowerCase())
+const isNamedIn = (lowerText: string, name: string) => {
+  const around = lowerText.split(name.toLowerCase())
   return around
     .slice(1)
     .some((after, i) => !/^[\p{L}\p{N}]/u.test(after) && !/[\p{L}\p{N}]$/u.test(around[i] ?? ''))

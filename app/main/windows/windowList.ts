@@ -10,6 +10,9 @@ import {
 /** Windows keeps minimized windows in the list, about 32000 pixels outside every display. */
 const MINIMIZED_AT = -30_000
 
+/** Chromium gives a page's title as much. Of a longer one the end stays, which names the program. */
+const MAX_TITLE_CHARS = 4096
+
 export type WindowInfo = {
   id: number
   title: string
@@ -45,7 +48,7 @@ export const createWindowList = ({
 
   const describe = ({ id, title, owner, bounds }: SystemWindow): WindowInfo => ({
     id,
-    title: title ?? '',
+    title: title?.slice(-MAX_TITLE_CHARS) ?? '',
     owner: owner?.name ?? '',
     path: owner?.path ?? '',
     pid: owner?.processId || null,

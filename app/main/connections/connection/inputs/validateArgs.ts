@@ -45,12 +45,15 @@ function* findProblems(schema: unknown, value: unknown, place: string): Generato
 }
 
 function* findChoiceProblems(schema: Schema, value: unknown, place: string) {
+  const { enum: allowed, const: only } = schema
   const given = JSON.stringify(value)
-  const allowed = Array.isArray(schema.enum) ? schema.enum.map((one) => JSON.stringify(one)) : null
-  if (allowed && !allowed.includes(given)) yield `${place} must be one of ${allowed.join(', ')}`
-  if (!('const' in schema)) return
-  const only = JSON.stringify(schema.const)
-  if (given !== only) yield `${place} must be ${only}`
+  // A service may allow a hundred thousand texts, and each value of a list is compared with them.
+  const isGiven = (one: unknown) =>
+    one === value || (typeof one === 'object' && JSON.stringify(one) === given)
+  if (Array.isArray(allowed) && !allowed.some(isGiven)) {
+    yield `${place} must be one of ${allowed.map((one) => JSON.stringify(one)).join(', ')}`
+  }
+  if ('const' in schema && !isGiven(only)) yield `${place} must be ${JSON.stringify(only)}`
 }
 
 function* findMemberProblems(schema: Schema, value: Record<string, unknown>, place: string) {
