@@ -1,3 +1,5 @@
+import { changeTexts } from '../../shared/changeTexts'
+
 /** What stands in the place of a key. */
 const MASK = '••••'
 
@@ -5,8 +7,7 @@ const MASK = '••••'
 export const maskAnswer = (text: string, keys: string[]) => answerMask(keys)(text)
 
 /** Every text in a value that came as JSON, without the keys that a service repeats there. */
-export const maskTexts = (value: unknown, keys: string[]): unknown =>
-  JSON.parse(inTexts(JSON.stringify(value), answerMask(keys)))
+export const maskTexts = (value: unknown, keys: string[]) => changeTexts(value, answerMask(keys))
 
 /** A text without keys that are known to stand in it, however short they are. */
 export const maskKeys = (text: string, keys: string[]) => maskOf(keys)(text)
@@ -69,9 +70,12 @@ const answerMask = (keys: string[]) => {
 const maskOf = (keys: string[]) => {
   // Where one begins with another, only the longer one leaves no rest.
   const spellings = [...new Set(keys.flatMap(spellingsOf))].toSorted((a, b) => b.length - a.length)
-  return (text: string) =>
-    spellings.reduce((masked, spelling) => masked.replaceAll(spelling, MASK), text)
+  if (spellings.length === 0) return (text: string) => text
+  // One pattern for all, since a list of tools has tens of thousands of texts.
+  const any = new RegExp(spellings.map(asPattern).join('|'), 'g')
+  return (text: string) => text.replace(any, MASK)
 }
+const asPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
 
 /** A key as itself, and as JSON, addresses and forms spell it. */
 const spellingsOf = (key: string) => {
