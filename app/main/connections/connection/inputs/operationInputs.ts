@@ -46,16 +46,21 @@ const exampleArgs = (connection: Connection, operation: Operation) => {
     'inputSchema' in operation
       ? requiredOf(operation.inputSchema)
       : requiredInputs(connection, operation)
-  const examples = names.map((name) => [name, exampleOf(operation, name)])
+  const exampleOf = examplesIn(operation)
+  const examples = names.map((name) => [name, exampleOf(name)])
   const isComplete = examples.every(([, example]) => example !== undefined && example !== null)
   return isComplete ? (Object.fromEntries(examples) as Record<string, unknown>) : null
 }
 
-const exampleOf = (operation: Operation, name: string): unknown => {
+/** Finds the example for an input by its name. */
+const examplesIn = (operation: Operation): ((name: string) => unknown) => {
   if (!('inputSchema' in operation)) {
-    return operation.parameters.findLast((parameter) => parameter.name === name)?.example
+    const known = new Map(operation.parameters.map(({ name, example }) => [name, example]))
+    return (name) => known.get(name)
   }
-  const input = lookUp(propertiesOf(operation.inputSchema), name)
-  const { default: preset, examples, example } = asRecord(input)
-  return preset ?? (Array.isArray(examples) ? examples[0] : example)
+  const properties = propertiesOf(operation.inputSchema)
+  return (name) => {
+    const { default: preset, examples, example } = asRecord(lookUp(properties, name))
+    return preset ?? (Array.isArray(examples) ? examples[0] : example)
+  }
 }

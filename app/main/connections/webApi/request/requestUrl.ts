@@ -9,14 +9,15 @@ export const requestUrl = (
   { path, parameters }: Pick<ApiOperation, 'path' | 'parameters'>,
   args: Record<string, unknown>,
 ): { url: URL } | { error: string } => {
-  let filled = path
+  const values = new Map<string, string>()
   for (const { name } of parameters.filter((parameter) => parameter.in === 'path')) {
     const value = valueText(lookUp(args, name) ?? '')
     if (value === '') return { error: `the path needs ${name}` }
     // In an address they mean a step up, encoded or not.
     if (value === '.' || value === '..') return { error: `${name} cannot be "${value}"` }
-    filled = filled.replaceAll(`{${name}}`, encodeURIComponent(value.toWellFormed()))
+    values.set(name, encodeURIComponent(value.toWellFormed()))
   }
+  const filled = path.replace(/\{([^{}]*)\}/g, (place, name) => values.get(name) ?? place)
   if (/\{[^{}]*\}/.test(filled)) {
     return { error: 'the path has a parameter the definition does not list' }
   }
