@@ -299,7 +299,11 @@ const LONG_BATCH: InputAction[] = [
   { type: 'keyTap', key: 'a', modifiers: ['command', 'shift'] },
 ]
 
-test('the hands are off at whatever moment the user takes over', async () => {
+test.each([
+  { lasts: 'for long' },
+  // What a slow program has held up until then was meant for the screen from before.
+  { lasts: 'for an instant', isOver: true },
+])('the hands are off at whatever moment the user takes over $lasts', async ({ isOver }) => {
   const whole = setUp({ platform: 'darwin' })
   await whole.run(...LONG_BATCH)
   const takesMs = whole.clock.now()
@@ -308,8 +312,10 @@ test('the hands are off at whatever moment the user takes over', async () => {
   for (let moment = 0; moment < takesMs; moment += 5) {
     const hands = setUp({ platform: 'darwin' })
     let before = 0
+    hands.turn.noteLook()
     hands.clock.setTimer(() => {
       hands.turn.interrupt()
+      if (isOver) hands.turn.resumeNow()
       before = hands.posted.length
     }, moment)
     const failure = await hands.run(...LONG_BATCH)

@@ -90,6 +90,23 @@ test.each([
   expect(turn.state()).toBe('ai')
 })
 
+test('after a turn of the user the agent acts on nothing before it has looked again', () => {
+  const { turn } = startTurnTaking('ai')
+  const mayAct = () => turn.abortReason() === null
+  turn.noteLook()
+  expect(mayAct()).toBe(true)
+  turn.interrupt()
+  turn.resumeNow()
+  expect([turn.state(), mayAct()]).toEqual(['ai', false])
+  turn.noteLook()
+  expect(mayAct()).toBe(true)
+  // The next run may begin with an application that its plan names.
+  turn.interrupt()
+  turn.disarm()
+  turn.arm()
+  expect(mayAct()).toBe(true)
+})
+
 test('writing to the agent holds the turn of the user, and only theirs', () => {
   for (const state of ['idle', 'ai', 'stopped'] as const) {
     expect(startTurnTaking(state).turn.compose(true)).toBe(false)

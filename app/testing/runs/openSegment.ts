@@ -33,7 +33,6 @@ export const openSegment = async ({ plan, parts = {}, knowledge }: Options = {})
 
   const run = exampleRun({ desk: desktop, chats: { storage }, emitStatus, debug }, chat.id)
   const segment = createSegment({
-    isCurrent: () => true,
     plan: { ...examplePlan({ status: 'running', approved: true }), ...plan },
     run: withParts(run, parts),
     knowledge: {

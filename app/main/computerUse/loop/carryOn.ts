@@ -37,7 +37,8 @@ export const carryOn = async (
   if (talk.canResume()) {
     await orAfresh(drive, { shot, ...opening }, () => talk.resume({ ...shot.picture, ...opening }))
   } else await talk.begin(shot, opening)
-  // The user may have put the keyboard anywhere.
+  // The user may have put the keyboard anywhere, and what the model types next is for what it sees there.
+  focus.activeApp = null
   focus.lastActionWasClick = false
   if (talk.cut()) {
     if (userNote) talk.keepUnheard([userNote])

@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { InputActionSchema } from '../../input/inputActionSchema'
+import type { TurnTaking } from '../../input/turnTaking'
 import type { RunStop } from '../../modelAccess/runStop'
 import { type Chats, openChat } from '../../runParts/chat'
 import type { Desk } from '../../runParts/desk'
@@ -12,6 +13,7 @@ type Dependencies = {
   desk: Pick<Desk, 'executeInputActions'>
   chats: Chats
   runStop: Pick<RunStop, 'beginRun'>
+  turn: Pick<TurnTaking, 'noteLook'>
   overlay: Pick<OverlayController, 'showInactive'>
   runState: Pick<RunState, 'setRunActive'>
   requests: Pick<RequestQueue, 'betweenRequests'>
@@ -20,7 +22,7 @@ type Batch = { conversationId?: string; approved?: boolean; actions?: unknown[] 
 
 /** Carries out what a page has had approved by the user, without a model. */
 export const createRunInputActions = (dependencies: Dependencies) => {
-  const { desk, chats, runStop, overlay, runState, requests } = dependencies
+  const { desk, chats, runStop, turn, overlay, runState, requests } = dependencies
 
   const run = async ({ conversationId, approved, actions = [] }: Batch) => {
     if (approved !== true) return refusal('Approval required.')
@@ -44,6 +46,8 @@ export const createRunInputActions = (dependencies: Dependencies) => {
       runStop.beginRun()
       overlay.showInactive({ forRun: true })
       runState.setRunActive(true)
+      // The user has allowed it on the desktop as it is now.
+      turn.noteLook()
       try {
         return await run(batch)
       } finally {
