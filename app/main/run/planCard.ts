@@ -11,7 +11,10 @@ export const createApprovePlan =
   ({ runApproved }: { runApproved: RunApproved }) =>
   async (run: Run, { offScreen = [] }: AgentStep): Promise<AgentStepResult> => {
     const { plan } = await run.chat.read()
-    if (!plan?.steps?.length) return { ok: false, error: 'No plan to approve.' }
+    // What a plan has done must not be done again, however often it is approved.
+    if (!isWaiting(plan) || plan.steps.length === 0) {
+      return { ok: false, error: 'No plan to approve.' }
+    }
     nameRunInLog(plan)
     return runApproved(run, startedHere(onScreen(plan, offScreen)))
   }
