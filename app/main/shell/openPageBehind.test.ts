@@ -11,13 +11,35 @@ const OPENED = ['shell.openExternal', PAGE, { activate: false }]
 
 const BROWSER = 8
 
-test.each([
+type Row = {
+  why: string
+  address?: string
+  before: number
+  after?: number | null
+  name?: string
+  isBack?: boolean
+}
+test.each<Row>([
   { why: 'the program comes back', before: OWN_PROCESS, after: BROWSER, isBack: true },
+  {
+    why: 'it comes back from a browser that is known',
+    before: OWN_PROCESS,
+    after: BROWSER,
+    name: 'Firefox',
+    isBack: true,
+  },
+  {
+    why: 'the user has gone on to a third program',
+    before: OWN_PROCESS,
+    after: BROWSER,
+    name: 'Mail',
+  },
   { why: 'a browser that stays behind changes nothing', before: OWN_PROCESS, after: OWN_PROCESS },
   { why: 'a window of the program that just opens stays', before: OWN_PROCESS, after: null },
   { why: 'another program keeps the front', before: BROWSER, after: BROWSER },
   { why: 'no other program is started', address: 'ssh://velmo.test', before: OWN_PROCESS },
-])('$why', async ({ address = PAGE, before, after = before, isBack = false }) => {
+])('$why', async (row) => {
+  const { address = PAGE, before, after = before, name, isBack = false } = row
   const { platform, asked } = rememberingPlatform()
   const clock = fakeClock()
   let front: number | null = before
@@ -28,7 +50,7 @@ test.each([
     setTimer: clock.setTimer,
     windowList: {
       openWindows: async () => [],
-      activeWindow: async () => ({ id: 1, ...(front && { owner: { processId: front } }) }),
+      activeWindow: async () => ({ id: 1, ...(front && { owner: { processId: front, name } }) }),
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     getMainWindow: () => window,
