@@ -29,7 +29,7 @@ export const registerIpc = (platform: Platform) => {
     stores,
     // The runs come later. Nobody calls these before the first one.
     stopRun: () => runs.runState.requestStop(),
-    endWriting: () => runs.turn.compose(false),
+    holdTurn: (isUnfinished) => runs.turn.compose(isUnfinished),
     tellOfRun: () => runs.driving.tellAgain(),
   })
   const service = createService({ platform, stores, shell })

@@ -26,6 +26,7 @@ import { followWhatIsAskedFor } from './keyboard/askedFor'
 import { createCover } from './keyboard/cover'
 import { guardPresses } from './keyboard/guardPresses'
 import { createKeyboard } from './keyboard/keyboard'
+import { watchWriting } from './keyboard/watchWriting'
 import { withDrawableTexts } from './mainProcess/drawableTexts'
 import { listenToEvents } from './mainProcess/events'
 import { installRendererErrorReporting } from './mainProcess/rendererErrors'
@@ -133,8 +134,18 @@ const settingsDialog = createSettingsDialog({
   invoke,
 })
 
-const runSchedule = createRunSchedule({ state, chats, runChatTurn, invoke })
-listenToEvents({ state, chats, projectActs, scheduleActs, runSchedule, settingsDialog, on })
+const writing = watchWriting()
+const runSchedule = createRunSchedule({ state, chats, runChatTurn, writing, invoke })
+listenToEvents({
+  state,
+  chats,
+  projectActs,
+  scheduleActs,
+  runSchedule,
+  settingsDialog,
+  writing,
+  on,
+})
 void startUp({
   state,
   chats,

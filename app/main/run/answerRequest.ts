@@ -7,6 +7,7 @@ import type { ScheduledRunResult } from '../schedule/engine/runResults'
 import type { Scheduler } from '../schedule/scheduler'
 import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
 import type { TrayController, TrayState } from '../shell/trayIcon'
+import type { Writing } from '../shell/writing'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { Driving } from './driving'
@@ -20,6 +21,7 @@ type Dependencies = {
   overlay: Pick<OverlayController, 'clearPlan'>
   tray: Pick<TrayController, 'setState'>
   scheduler: Pick<Scheduler, 'noteRunResult'>
+  writing: Pick<Writing, 'leave'>
   driving: Pick<Driving, 'begin' | 'end'>
   runAgentStep: RunAgentStep
   explainFailure: ExplainFailure
@@ -39,11 +41,13 @@ export type AnswerRequest = ReturnType<typeof createAnswerRequest>
 
 /** Answers a page, whatever happens on the way. By then the desktop is the user's again. */
 export const createAnswerRequest = (dependencies: Dependencies) => {
-  const { chats, settings, overlay, tray, scheduler, driving } = dependencies
+  const { chats, settings, overlay, tray, scheduler, writing, driving } = dependencies
   const { runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
 
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
     const { userText, approvePlan, approveAutomation, autonomous } = request
+    // Whoever has asked for something has finished what they were writing.
+    writing.leave('page')
     const isApproved = approvePlan === true || approveAutomation === true
     const runsAtOnce = userText && (autonomous || autonomousMode)
     tray.setState(isApproved || runsAtOnce ? 'working' : 'thinking')

@@ -14,11 +14,11 @@ const UNCOVERED = { floorMs: 500, ceilingMs: 1500 }
 
 export type MainWindow = {
   get: () => BrowserWindow | null
-  /** Brings the window to the front, where the run's last program is by then. */
-  bringBack: () => void
+  /** Brings the window to the front, where the run's last program is by then. Who is at work there is not disturbed. */
+  bringBack: (how?: { isUserAtWork: boolean }) => unknown
 }
 type Dependencies = {
-  runState: Pick<RunState, 'setRunActive' | 'driveMode'>
+  runState: Pick<RunState, 'setRunActive' | 'driveMode' | 'isTakenOver'>
   turn: Pick<TurnTaking, 'state' | 'wait'>
   mainWindow: MainWindow
   pages: Pick<PageBridge, 'tell'>
@@ -84,7 +84,7 @@ export const createDriving = (dependencies: Dependencies) => {
         () => runState.setRunActive(false),
         tellDriving,
         overlay.hide,
-        mainWindow.bringBack,
+        () => mainWindow.bringBack({ isUserAtWork: runState.isTakenOver() }),
       ]
       for (const act of acts) {
         try {

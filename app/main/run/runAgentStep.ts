@@ -5,6 +5,7 @@ import type { RunStop } from '../modelAccess/runStop'
 import type { PlanNotes } from '../planner/planNotes'
 import type { OpenRun } from '../runParts/openRun'
 import type { Run } from '../runParts/run'
+import type { Writing } from '../shell/writing'
 import { setLogContext } from '../state/debugLog'
 import { createRunApproved, usesComputer } from './approvedPlan'
 import type { Driving } from './driving'
@@ -20,6 +21,7 @@ import { createRunFallback } from './runFallback'
 type Dependencies = {
   openRun: OpenRun
   runStop: Pick<RunStop, 'runSignal'>
+  writing: Pick<Writing, 'whenDone'>
   driving: Pick<Driving, 'begin' | 'end'>
   loop: CuaLoop
   withPlanNotes: PlanNotes['withPlanNotes']
@@ -29,11 +31,11 @@ export type RunAgentStep = ReturnType<typeof createRunAgentStep>
 
 /** Does what a page asks for: it takes a goal, or the user's answer to the card on which the request before ended. */
 export const createRunAgentStep = (dependencies: Dependencies) => {
-  const { openRun, runStop, driving, loop, withPlanNotes, reports } = dependencies
+  const { openRun, runStop, writing, driving, loop, withPlanNotes, reports } = dependencies
   const { startRecap, settleRecap } = createRecapTails()
   const reportTerminal = createReportTerminal(reports)
   const runCua = createRunCua({ loop, driving, reportTerminal, startRecap })
-  const { runFallback, continueFallback } = createRunFallback({ driving })
+  const { runFallback, continueFallback } = createRunFallback({ writing, driving })
   const runApproved = createRunApproved({ runCua, runFallback })
 
   const takeGoal = createTakeGoal({ withPlanNotes, runApproved })

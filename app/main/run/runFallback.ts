@@ -2,13 +2,19 @@ import type { AgentStep } from '../../shared/records/agentStep'
 import { runAgentLoop } from '../fallback/agentLoop/agentLoop'
 import { runApprovedActions } from '../fallback/agentLoop/runApprovedActions'
 import type { Run } from '../runParts/run'
+import type { Writing } from '../shell/writing'
 import { goalOf } from '../state/memory/conversationMemory'
 import type { Driving } from './driving'
 
+type Dependencies = { writing: Pick<Writing, 'whenDone'>; driving: Pick<Driving, 'begin'> }
+
 /** Drives a plan without computer use. The desktop is the user's again once the page has its answer. */
-export const createRunFallback = ({ driving }: { driving: Pick<Driving, 'begin'> }) => ({
+export const createRunFallback = ({ writing, driving }: Dependencies) => ({
   runFallback: async (run: Run) => {
-    await driving.begin()
+    const { isRunStopped, runSignal } = run.models.runStop
+    // This loop cannot give the desktop back for a while: the user's next letter would end the run.
+    await writing.whenDone(runSignal())
+    if (!isRunStopped()) await driving.begin()
     await tellTask(run)
     return runAgentLoop(run)
   },

@@ -8,6 +8,7 @@ import type { Platform } from '../../platform/platform'
 import { createAgent } from '../../run/agent'
 import { createImageOps } from '../../screen/imageOps'
 import { restoreControllerAfterRun } from '../../shell/bringToFront'
+import { createReturnAfterRun } from '../../shell/returnAfterRun'
 import type { Account } from '../account'
 import type { Connections } from '../connections'
 import type { Schedules } from '../schedules'
@@ -30,7 +31,10 @@ type Dependencies = {
     | 'conversationOwner'
     | 'debug'
   >
-  shell: Pick<Shell, 'mainWindow' | 'overlay' | 'pages' | 'diagnostics' | 'tray' | 'menu'>
+  shell: Pick<
+    Shell,
+    'mainWindow' | 'writing' | 'overlay' | 'pages' | 'diagnostics' | 'tray' | 'menu'
+  >
   service: Pick<Service, 'projects' | 'reports' | 'sweepInterruptedRuns'>
   schedules: Pick<Schedules, 'scheduler'>
   connections: Pick<Connections, 'connectors'>
@@ -103,17 +107,23 @@ export const createRuns = (dependencies: Dependencies) => {
     chats,
     mainWindow: {
       get: getMainWindow,
-      bringBack: () =>
-        restoreControllerAfterRun({
-          win: getMainWindow(),
-          app,
-          windowManager,
-          debug,
-          platform: process.platform,
-          execPath: process.execPath,
-          pid: process.pid,
-        }),
+      bringBack: createReturnAfterRun({
+        app,
+        powerMonitor: platform.powerMonitor,
+        isDriving: () => agent.runState.isDriving(),
+        raise: () =>
+          restoreControllerAfterRun({
+            win: getMainWindow(),
+            app,
+            windowManager,
+            debug,
+            platform: process.platform,
+            execPath: process.execPath,
+            pid: process.pid,
+          }),
+      }),
     },
+    writing: shell.writing,
     overlay,
     pages,
     menu: shell.menu,
@@ -143,7 +153,7 @@ export const createRuns = (dependencies: Dependencies) => {
     const isMainPage = getMainWindow()?.webContents === page
     if (!isMainPage || reason === 'clean-exit') return
     // What the user was writing to a run has gone, too.
-    turn.compose(false)
+    shell.writing.leave('page')
     void loseCard()
   })
   const loseCard = async () => {
