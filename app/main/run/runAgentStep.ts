@@ -21,7 +21,7 @@ import { createRunFallback } from './runFallback'
 type Dependencies = {
   openRun: OpenRun
   runStop: Pick<RunStop, 'runSignal'>
-  writing: Pick<Writing, 'whenDone'>
+  writing: Pick<Writing, 'isWriting' | 'whenDone'>
   driving: Pick<Driving, 'begin' | 'end'>
   loop: CuaLoop
   withPlanNotes: PlanNotes['withPlanNotes']

@@ -6,13 +6,17 @@ import type { Writing } from '../shell/writing'
 import { goalOf } from '../state/memory/conversationMemory'
 import type { Driving } from './driving'
 
-type Dependencies = { writing: Pick<Writing, 'whenDone'>; driving: Pick<Driving, 'begin'> }
+type Dependencies = {
+  writing: Pick<Writing, 'isWriting' | 'whenDone'>
+  driving: Pick<Driving, 'begin'>
+}
 
 /** Drives a plan without computer use. The desktop is the user's again once the page has its answer. */
 export const createRunFallback = ({ writing, driving }: Dependencies) => ({
   runFallback: async (run: Run) => {
     const { isRunStopped, runSignal } = run.models.runStop
     // This loop cannot give the desktop back for a while: the user's next letter would end the run.
+    if (writing.isWriting()) run.emitStatus("Paused - you're in control", 0)
     await writing.whenDone(runSignal())
     if (!isRunStopped()) await driving.begin()
     await tellTask(run)

@@ -3,6 +3,8 @@ import type { Clock } from '../platform/clock'
 
 /** Between two sentences no field needs to have any text, and the next letter may already be on its way. */
 const PAUSE_MS = 5000
+/** Whoever has added nothing to a text for so long has left it as it is. */
+const LEFT_MS = 600_000
 const POLL_MS = 200
 
 type Dependencies = Pick<Clock, 'now'> & {
@@ -18,7 +20,7 @@ export const createWriting = ({ hold, now = Date.now }: Dependencies) => {
   let lastAt = Number.NEGATIVE_INFINITY
 
   const isUnfinished = () => unfinished.size > 0
-  const isWriting = () => isUnfinished() || now() - lastAt < PAUSE_MS
+  const isWriting = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
   return {
     /** To be called with each letter, and when the field is empty again or has lost the keyboard. */
     note: (window: unknown, hasText: boolean) => {
