@@ -9,6 +9,7 @@ import { type Disturbance, startDisturbedProgram, type World } from './startDist
 type Options = {
   provider: string
   disturbance?: Disturbance
+  more?: Disturbance[]
   /** The program starts anew at each card. */
   restartsAtCards?: boolean
   hasSafetyChecks?: boolean
@@ -25,6 +26,7 @@ const MAX_SEGMENTS = 14
 export const disturbRun = async ({
   provider,
   disturbance,
+  more,
   restartsAtCards,
   hasSafetyChecks,
   autonomousMode = false,
@@ -41,8 +43,10 @@ export const disturbRun = async ({
   const world: World = {
     chat: createKeptChat(examplePlan({ status: 'running', approved: true, steps: STEPS })),
     acts: [],
+    touches: 0,
     moments: 0,
     disturbance,
+    more,
     settingsState: { ...SETTINGS, ...service.addresses, provider, autonomousMode },
     note: 'none',
     onProblem: (problem) => {
