@@ -33,7 +33,7 @@ type Dependencies = {
   >
   shell: Pick<
     Shell,
-    'mainWindow' | 'writing' | 'overlay' | 'pages' | 'diagnostics' | 'tray' | 'menu'
+    'mainWindow' | 'quietMoment' | 'writing' | 'overlay' | 'pages' | 'diagnostics' | 'tray' | 'menu'
   >
   service: Pick<Service, 'projects' | 'reports' | 'sweepInterruptedRuns'>
   schedules: Pick<Schedules, 'scheduler'>
@@ -109,7 +109,7 @@ export const createRuns = (dependencies: Dependencies) => {
       get: getMainWindow,
       bringBack: createReturnAfterRun({
         app,
-        powerMonitor: platform.powerMonitor,
+        quietMoment: shell.quietMoment,
         isDriving: () => agent.runState.isDriving(),
         raise: () =>
           restoreControllerAfterRun({

@@ -1,0 +1,20 @@
+import { setTimeout as sleep } from 'node:timers/promises'
+import type { PowerMonitor } from '../platform/powerMonitor'
+
+/** Who has touched nothing for so long loses no letter to a window that comes by itself, and answers none unread. */
+const QUIET_S = 5
+const POLL_MS = 250
+
+type Dependencies = { powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime'> }
+export type QuietMoment = ReturnType<typeof createQuietMoment>
+
+/** Waits until mouse and keyboard rest. Answers false once that is not wanted any more. */
+export const createQuietMoment =
+  ({ powerMonitor }: Dependencies) =>
+  async (isWanted = () => true) => {
+    while (isWanted()) {
+      if (powerMonitor.getSystemIdleTime() >= QUIET_S) return true
+      await sleep(POLL_MS)
+    }
+    return false
+  }
