@@ -3,7 +3,7 @@ import { IPC } from '../../shared/ipc'
 import { crashPages } from '../../testing/desktop/crashPages'
 import { startPanel } from '../../testing/desktop/startPanel'
 import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
-import { createMind, type Minds } from '../../testing/mind'
+import { createMind, type Minds, markStep, outlineOf } from '../../testing/mind'
 import { type ModelAnswer, startModelService } from '../../testing/modelService/modelService'
 import { startAgentProgram } from '../../testing/program/startAgentProgram'
 import { waitUntil } from '../../testing/waitUntil'
@@ -11,8 +11,8 @@ import { waitUntil } from '../../testing/waitUntil'
 const desktop = await startVirtualDesktop()
 afterAll(desktop.end)
 
-const startProgram = async (drive: Minds['drive']) => {
-  const service = await startModelService(createMind({ drive }))
+const startProgram = async (drive: Minds['drive'], minds: Minds = {}) => {
+  const service = await startModelService(createMind({ drive, ...minds }))
   onTestFinished(service.end)
   const agent = await startAgentProgram(
     { desktop },
@@ -80,6 +80,32 @@ test('the window that the user opens in their turn is out of the way in that of 
   const agent = await startProgram([takeOver, look])
   await agent.step(await agent.newChat(), { userText: 'Wait' })
   expect(front).toBe('')
+})
+
+test('whoever still adds to their goal keeps the window when its run begins', async () => {
+  let planIt = () => {}
+  const plan = new Promise<string>((resolve) => {
+    planIt = () => resolve(outlineOf(['Write a note']))
+  })
+  const agent = await startProgram([markStep(1), 'Done.'], { plan: () => plan })
+  const field = agent.page.getByRole('textbox', { name: 'Message' })
+  const type = (text: string) => desktop.ask('xdotool', 'type', '--delay', '50', text)
+  await desktop.ask('wmctrl', '-F', '-a', 'VelmoLink')
+  await field.click()
+  await type('Write a note\n')
+  await waitUntil('it is planned', () =>
+    agent.requests.some(({ system }) => system.includes('PLANNER')),
+  )
+  await type('and call')
+  planIt()
+  const turns = () => agent.getProgram().logged('turn.state')
+  await waitUntil('the run has begun', () => turns().length > 1)
+  await type(' Ann')
+  expect(await field.inputValue()).toBe('and call Ann')
+  await type('\n')
+  await waitUntil('the run is told', () =>
+    agent.requests.some(({ text }) => /^- and call Ann$/m.test(text)),
+  )
 })
 
 test('a page that crashes in a run comes back with its Stop', async () => {
