@@ -1,6 +1,6 @@
+import type { FrontWindow } from '../../shared/records/frontWindow'
 import type { Plan } from '../../shared/records/plan'
 import type { ProjectScope } from '../projects/projectScopes'
-import type { FrontWindow } from '../runParts/desk'
 import type { Debug } from '../state/debugLog'
 import { MAX_PLAN_KEYWORDS, MAX_PLAN_SKILLS, type PlanOutline } from './schemas'
 

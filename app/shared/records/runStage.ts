@@ -1,3 +1,4 @@
+import type { FrontWindow } from './frontWindow'
 /** Where a run stands between two of its segments. */
 export type RunStage =
   | { status: 'start'; resumeNote: string }
@@ -66,11 +67,5 @@ export type PendingBatch = {
   pendingActions: Record<string, unknown>[]
   pendingChecks: { id: string; code?: string | null; message?: string | null }[]
   /** The window in front, for which the actions were meant. */
-  pendingWindow?: {
-    id?: number
-    app: string
-    title: string
-    ours: boolean
-    pid: number | null
-  } | null
+  pendingWindow?: FrontWindow | null
 }

@@ -98,7 +98,7 @@ const reportBlocked = async (
 
 /** The user is asked first. Until then the plan is all that remains of the run. */
 const holdAction = async (
-  { chat, debug }: Pick<Run, 'chat' | 'debug'>,
+  { chat, desk, debug }: Pick<Run, 'chat' | 'desk' | 'debug'>,
   plan: Plan,
   action: InputAction,
 ): Promise<Applied> => {
@@ -108,6 +108,7 @@ const holdAction = async (
   addStepActivities(step, [
     { kind: 'control', label: `Awaiting approval: ${label}`, status: 'running' },
   ])
+  plan.heldFor = await desk.activeWindowInfo()
   await chat.savePlan(plan)
   debug('agent.needsApproval', { step: currentIndex, tool: action.type })
   await chat.note(`Step ${currentIndex + 1} ("${step.title}") needs approval before it runs.`)

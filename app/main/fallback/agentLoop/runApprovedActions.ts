@@ -1,12 +1,18 @@
 import type { AgentStepResult, HeldAction } from '../../../shared/records/agentStep'
 import type { Run } from '../../runParts/run'
 import { patchLogContext } from '../../state/debugLog'
+import { isSameWindow } from '../../windows/sameWindow'
 import { addActionLine, settleAction } from './actionLine'
 import { runAgentLoop } from './agentLoop'
 import { operate } from './operate'
 
 const ABSENT_ADVICE =
   "Look again and try a different approach, or call reportBlocked if it isn't reachable."
+
+const ELSEWHERE = {
+  ok: false,
+  error: 'The user has allowed it, but another window is in front by now: nothing was done.',
+} as const
 
 /** Does what the user has just allowed, and goes on with the plan. */
 export const runApprovedActions = async (
@@ -20,7 +26,8 @@ export const runApprovedActions = async (
   patchLogContext({ _run: plan.runId ?? null, _step: plan.currentIndex, _phase: 'agent' })
   const [first] = actions
   const line = first && (await addActionLine(run.chat, plan, first))
-  const outcome = await operate(run, plan, actions)
+  const isThere = isSameWindow(plan.heldFor, await run.desk.activeWindowInfo())
+  const outcome = isThere ? await operate(run, plan, actions) : ELSEWHERE
   await settleAction(run, { plan, line, outcome, advice: ABSENT_ADVICE })
   return runAgentLoop(run)
 }
