@@ -27,7 +27,7 @@ export const createWriting = ({ hold, now = Date.now }: Dependencies) => {
       if (hasText) {
         unfinished.add(window)
         lastAt = now()
-      } else unfinished.delete(window)
+      } else if (!unfinished.delete(window)) return false
       return hold(isUnfinished())
     },
     /** To be called when the user has turned to something else there: they have pressed a button, or closed it. */
