@@ -23,6 +23,8 @@ export const preLaunchApp = async (
   { chat, desk, emitStatus, debug }: Pick<Run, 'chat' | 'desk' | 'emitStatus' | 'debug'>,
   app: string,
 ): Promise<PreLaunch> => {
+  // Where the user is still writing, the run begins in their turn.
+  await desk.turn.whenAiActs()
   emitStatus(`Opening ${app}…`, LAUNCH_ETA_SECONDS)
   const start = Date.now()
   const result = await desk
