@@ -17,7 +17,7 @@ const start = (driveMode: DriveMode | null = 'cua') => {
   const calls: unknown[] = []
   handleTurn({
     stores: { debug: (...line) => calls.push(line) },
-    shell: { pages, writing: createWriting({ hold: turn.compose }) },
+    shell: { pages, writing: createWriting({ hold: turn.compose, getIdleSeconds: () => 60 }) },
     runs: {
       turn,
       monitor: { grace: () => calls.push('grace') },

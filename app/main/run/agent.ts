@@ -41,7 +41,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     monitor: Pick<InputMonitor, 'arm' | 'disarm' | 'grace'>
     input: Pick<InputController, 'restoreClipboard'>
     mainWindow: MainWindow
-    writing: Pick<Writing, 'leave' | 'isWriting' | 'isUnfinished' | 'whenDone'>
+    writing: Pick<Writing, 'finish' | 'isWriting' | 'isUnfinished' | 'whenDone'>
     overlay: Pick<
       OverlayController,
       'showInactive' | 'hide' | 'setTurnState' | 'bounds' | 'clearPlan'
@@ -153,6 +153,7 @@ export const createAgent = (dependencies: Dependencies) => {
       chats,
       runStop,
       turn,
+      writing,
       overlay,
       runState,
       requests,

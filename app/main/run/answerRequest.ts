@@ -21,7 +21,7 @@ type Dependencies = {
   overlay: Pick<OverlayController, 'clearPlan'>
   tray: Pick<TrayController, 'setState'>
   scheduler: Pick<Scheduler, 'noteRunResult'>
-  writing: Pick<Writing, 'leave'>
+  writing: Pick<Writing, 'finish'>
   driving: Pick<Driving, 'begin' | 'end'>
   runAgentStep: RunAgentStep
   explainFailure: ExplainFailure
@@ -46,8 +46,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
     const { userText, approvePlan, approveAutomation, autonomous } = request
-    // Whoever has asked for something has finished what they were writing.
-    writing.leave('page')
+    writing.finish('page')
     const isApproved = approvePlan === true || approveAutomation === true
     const runsAtOnce = userText && (autonomous || autonomousMode)
     tray.setState(isApproved || runsAtOnce ? 'working' : 'thinking')

@@ -168,6 +168,6 @@ test('a run begins only once the user has finished what they write in the window
     status.mock.calls.some(([text]) => text === "Paused - you're in control"),
   )
   expect(agent.turn.state()).toBe('idle')
-  agent.writing.leave('page')
+  agent.writing.finish('page')
   expect(await step).toMatchObject({ ok: true })
 })

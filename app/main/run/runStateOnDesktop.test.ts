@@ -34,7 +34,7 @@ test('the user takes the desktop with the mouse, and stops the run with the chor
     runStop,
     overlay: { setTurnState: () => {}, bounds: () => undefined },
     menu: { setRunActive: () => ({}) },
-    writing: createWriting({ hold: turn.compose }),
+    writing: createWriting({ hold: turn.compose, getIdleSeconds: () => 60 }),
     debug,
     onDriveOver: () => {},
     stoppedIdle: () => {},

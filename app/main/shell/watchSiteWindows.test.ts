@@ -12,7 +12,7 @@ test.each([
 ])('a run waits while its user is at work on the site, until $event', async ({ change }) => {
   const { app } = rememberingPlatform().platform
   const turn = createTurnTaking()
-  const writing = createWriting({ hold: turn.compose })
+  const writing = createWriting({ hold: turn.compose, getIdleSeconds: () => 60 })
   const user = { hasFocus: true, idleSeconds: 0, isClosed: false }
   watchSiteWindows({
     app,

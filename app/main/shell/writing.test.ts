@@ -9,18 +9,37 @@ test.each([
   { what: 'nothing followed it', hasText: false, afterMs: 5000, isWriting: false },
 ])('$afterMs ms after $what the user is writing: $isWriting', (row) => {
   const clock = fakeClock()
-  const writing = createWriting({ hold: () => false, now: clock.now })
+  const writing = createWriting({ hold: () => false, getIdleSeconds: () => 60, now: clock.now })
   writing.note('page', true)
   if (!row.hasText) writing.note('page', false)
   clock.advance(row.afterMs)
   expect(writing.isWriting()).toBe(row.isWriting)
-  writing.leave('page')
+  writing.finish('page')
   expect(writing.isWriting()).toBe(false)
+})
+
+test.each([
+  { what: 'the press with which they have asked', afterMs: 900, idleSeconds: 0, isWriting: false },
+  { what: 'a letter to somebody else', afterMs: 1000, idleSeconds: 0, isWriting: true },
+  { what: 'long ago', afterMs: 9000, idleSeconds: 1, isWriting: false },
+])('what the user has touched last was $what: writing is $isWriting', (row) => {
+  const clock = fakeClock()
+  const { finish, isWriting } = createWriting({
+    hold: () => false,
+    getIdleSeconds: () => row.idleSeconds,
+    now: clock.now,
+  })
+  finish('page')
+  clock.advance(row.afterMs)
+  expect(isWriting()).toBe(row.isWriting)
 })
 
 test('the desktop stays with a user who writes in any of the windows', () => {
   const held: boolean[] = []
-  const writing = createWriting({ hold: (isUnfinished) => held.push(isUnfinished) > 0 })
+  const writing = createWriting({
+    hold: (isUnfinished) => held.push(isUnfinished) > 0,
+    getIdleSeconds: () => 60,
+  })
   writing.note('page', true)
   writing.note('Credits', true)
   writing.note('page', false)

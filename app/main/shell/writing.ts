@@ -10,17 +10,30 @@ const POLL_MS = 200
 type Dependencies = Pick<Clock, 'now'> & {
   /** Keeps the desktop with the user, or no longer. Answers whether a run has noticed. */
   hold: (isUnfinished: boolean) => boolean
+  /** How many whole seconds mouse and keyboard have rested. */
+  getIdleSeconds: () => number
 }
 export type Writing = ReturnType<typeof createWriting>
 
-/** Knows whether the user is writing in a window of the program. Who would take that window away asks here first. */
-export const createWriting = ({ hold, now = Date.now }: Dependencies) => {
+/**
+ * Knows whether the user is writing: in a window of the program, or in the middle of anything else. Who would take a
+ * window away, or the keyboard, asks here first.
+ */
+export const createWriting = ({ hold, getIdleSeconds, now = Date.now }: Dependencies) => {
   /** The windows in which a field has the keyboard and some text. */
   const unfinished = new Set<unknown>()
   let lastAt = Number.NEGATIVE_INFINITY
+  let askedAt = now()
 
   const isUnfinished = () => unfinished.size > 0
-  const isWriting = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
+  const hasWritten = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
+  /** Until a whole second has passed, it may have been the press with which they have asked. */
+  const isAtWork = () => now() - askedAt >= 1000 && getIdleSeconds() < 1
+  const isWriting = () => hasWritten() || isAtWork()
+
+  const leave = (window: unknown) => {
+    if (unfinished.delete(window)) hold(isUnfinished())
+  }
   return {
     /** To be called with each letter, and when the field is empty again or has lost the keyboard. */
     note: (window: unknown, hasText: boolean) => {
@@ -30,10 +43,13 @@ export const createWriting = ({ hold, now = Date.now }: Dependencies) => {
       } else if (!unfinished.delete(window)) return false
       return hold(isUnfinished())
     },
-    /** To be called when the user has turned to something else there: they have pressed a button, or closed it. */
-    leave: (window: unknown) => {
-      if (unfinished.delete(window)) hold(isUnfinished())
+    /** To be called when the window has closed. */
+    leave,
+    /** To be called when the user asks for something there: they have finished what they were writing. */
+    finish: (window: unknown) => {
+      leave(window)
       lastAt = Number.NEGATIVE_INFINITY
+      askedAt = now()
     },
     isUnfinished,
     isWriting,

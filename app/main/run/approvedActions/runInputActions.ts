@@ -5,6 +5,7 @@ import type { RunStop } from '../../modelAccess/runStop'
 import { type Chats, openChat } from '../../runParts/chat'
 import type { Desk } from '../../runParts/desk'
 import type { OverlayController } from '../../shell/overlayWindow/overlayWindow'
+import type { Writing } from '../../shell/writing'
 import { summarizeError } from '../../state/debugLog'
 import type { RequestQueue } from '../requestQueue'
 import type { RunState } from '../runState'
@@ -14,6 +15,7 @@ type Dependencies = {
   chats: Chats
   runStop: Pick<RunStop, 'beginRun'>
   turn: Pick<TurnTaking, 'noteLook'>
+  writing: Pick<Writing, 'finish'>
   overlay: Pick<OverlayController, 'showInactive'>
   runState: Pick<RunState, 'setRunActive'>
   requests: Pick<RequestQueue, 'betweenRequests'>
@@ -22,7 +24,7 @@ type Batch = { conversationId?: string; approved?: boolean; actions?: unknown[] 
 
 /** Carries out what a page has had approved by the user, without a model. */
 export const createRunInputActions = (dependencies: Dependencies) => {
-  const { desk, chats, runStop, turn, overlay, runState, requests } = dependencies
+  const { desk, chats, runStop, turn, writing, overlay, runState, requests } = dependencies
 
   const run = async ({ conversationId, approved, actions = [] }: Batch) => {
     if (approved !== true) return refusal('Approval required.')
@@ -44,6 +46,7 @@ export const createRunInputActions = (dependencies: Dependencies) => {
   return (batch: Batch) =>
     requests.betweenRequests(async () => {
       runStop.beginRun()
+      writing.finish('page')
       overlay.showInactive({ forRun: true })
       runState.setRunActive(true)
       // The user has allowed it on the desktop as it is now.
