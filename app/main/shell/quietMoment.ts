@@ -8,13 +8,15 @@ const POLL_MS = 250
 type Dependencies = { powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime'> }
 export type QuietMoment = ReturnType<typeof createQuietMoment>
 
-/** Waits until mouse and keyboard rest. Answers false once that is not wanted any more. */
+/**
+ * Waits until mouse and keyboard rest. Answers false once that is not wanted any more. The program may end meanwhile.
+ */
 export const createQuietMoment =
   ({ powerMonitor }: Dependencies) =>
   async (isWanted = () => true) => {
     while (isWanted()) {
       if (powerMonitor.getSystemIdleTime() >= QUIET_S) return true
-      await sleep(POLL_MS)
+      await sleep(POLL_MS, undefined, { ref: false })
     }
     return false
   }

@@ -28,7 +28,7 @@ export const watchSiteWindows = ({ app, powerMonitor, getMainWindow, writing }: 
         .catch(() => false)
       const isLeft = powerMonitor.getSystemIdleTime() >= LEFT_AFTER_S
       writing.note(window, hasFocus === true && !isLeft)
-      await sleep(POLL_MS)
+      await sleep(POLL_MS, undefined, { ref: false })
     }
     writing.leave(window)
   }

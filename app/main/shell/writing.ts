@@ -54,7 +54,7 @@ export const createWriting = ({ hold, getIdleSeconds, now = Date.now }: Dependen
     isUnfinished,
     isWriting,
     whenDone: async (signal?: AbortSignal) => {
-      while (isWriting() && !signal?.aborted) await sleep(POLL_MS)
+      while (isWriting() && !signal?.aborted) await sleep(POLL_MS, undefined, { ref: false })
     },
   }
 }
