@@ -31,6 +31,8 @@ export interface OverlayWindow
 }
 export type OverlayOptions = Rectangle & {
   title: typeof OVERLAY_TITLE
+  /** macOS shows no other window above full-screen programs, and would give this one the keyboard with a click. */
+  type: 'panel'
   frame: false
   resizable: false
   minimizable: false

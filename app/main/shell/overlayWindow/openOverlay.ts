@@ -11,6 +11,7 @@ export const openOverlay = (
   const window = new BrowserWindow({
     ...bounds,
     title: OVERLAY_TITLE,
+    type: 'panel',
     frame: false,
     resizable: false,
     minimizable: false,
