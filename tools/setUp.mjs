@@ -54,9 +54,15 @@ const FOR_DEMO_AND_TESTS = {
   libfaketime: '/usr/share/doc/libfaketime',
   'json-schema-test-suite': '/usr/share/json-schema-test-suite/tests/draft7',
 }
+/** An older one cannot download Electron, which every system but Linux needs. */
+const OLDEST_NODE = process.platform === 'linux' ? [20, 15] : [22, 12]
+
 const setUp = async () => {
   const [major, minor] = process.versions.node.split('.').map(Number)
-  if (major < 20 || (major === 20 && minor < 15)) stop('VelmoLink needs Node 20.15 or newer.')
+  const [oldest, oldestMinor] = OLDEST_NODE
+  if (major < oldest || (major === oldest && minor < oldestMinor)) {
+    stop(`VelmoLink needs Node ${OLDEST_NODE.join('.')} or newer.`)
+  }
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
   const lock = takeLock()
   if (process.platform === 'linux') {
@@ -108,10 +114,8 @@ const run = (program, ...args) =>
 const installNpmPackages = () => {
   if (hasNpmPackages()) return
   console.log('Installing npm packages ...')
-  const { status } = spawnSync('npm', ['ci'], {
-    stdio: 'inherit',
-    shell: process.platform === 'win32',
-  })
+  // On Windows, npm is a script of the shell.
+  const { status } = spawnSync('npm ci', { stdio: 'inherit', shell: true })
   if (status !== 0) stop('The npm packages could not be installed.')
 }
 /** npm keeps a list of what it has installed, whoever asked it to. */
