@@ -181,10 +181,16 @@ test.each([
     id: 7788,
     command: ['osascript', '-e', /frontmost of .*unix id is 4100\) to true/],
   },
+  {
+    platform: 'darwin',
+    id: 7788,
+    path: '/Applications/Notes.app',
+    command: ['open', '-a', '/Applications/Notes.app'],
+  },
   { platform: 'linux', id: 7788, command: ['xdotool', 'windowactivate', '7788'] },
-])('the order on $platform', async ({ platform, id, command }) => {
+])('the order on $platform $path', async ({ platform, id, path, command }) => {
   const { activate, commands } = createDesktop({ platform })
-  await activate({ pid: 4100, id })
+  await activate({ pid: 4100, id, path })
   const parts = command.map((part) => (part instanceof RegExp ? expect.stringMatching(part) : part))
   expect(commands).toEqual([parts])
 })

@@ -27,9 +27,14 @@ export type ForegroundResult =
   | (InFront & Pick<WindowInfo, 'id' | 'pid' | 'title' | 'owner' | 'bounds'>)
   | { ok: false; absent: true }
 
+type Activated = Pick<WindowInfo, 'pid'> & Partial<Pick<WindowInfo, 'id' | 'path'>>
+
 type Dependencies = {
   windows: OpenWindows
-  macApps: Pick<MacApps, 'macFindRunningApp' | 'macFrontmostApp' | 'macActivateApp'>
+  macApps: Pick<
+    MacApps,
+    'macFindRunningApp' | 'macFrontmostApp' | 'macActivateApp' | 'macActivateBundle'
+  >
   assertTurn: () => void
   exec: Exec
   platform: string
@@ -50,14 +55,17 @@ export const createActivation = ({
    * Brings this very window to the front, or on macOS its whole program. It asks for no turn, since the program's own
    * window comes back with it.
    */
-  const activate = async ({ pid, id }: { pid: number | null; id?: number }) => {
+  const activate = async ({ pid, id, path }: Activated) => {
     switch (platform) {
       case 'win32':
         return id === undefined
           ? exec('powershell', ['-NoProfile', '-Command', appActivate(checkedPid(pid))])
           : exec('powershell', powershellArgs(winForegroundScript(checkedId(id))))
       case 'darwin':
-        return exec('osascript', ['-e', setFrontmost(checkedPid(pid))])
+        // To order System Events about takes a permission, which the user may have refused.
+        return path?.endsWith('.app')
+          ? macApps.macActivateBundle(path)
+          : exec('osascript', ['-e', setFrontmost(checkedPid(pid))])
       case 'linux': {
         const result = await exec('xdotool', ['windowactivate', `${checkedId(id)}`])
         await sleep(OBEY_MS)

@@ -42,7 +42,11 @@ export const createMacApps = ({ assertTurn, exec }: Dependencies) => {
     // The command would take such a name for an option, which can hold a script.
     if (name.startsWith('-')) return commandFailure({ message: `"${name}" is no app name.` })
     assertTurn()
-    return runScript(ACTIVATE_APP, name)
+    const activated = await runScript(ACTIVATE_APP, name)
+    if (activated.ok) return activated
+    // The user may have refused to let this application be ordered about. Anybody may open it.
+    assertTurn()
+    return exec('open', ['-a', name])
   }
   /** This works also where the system refuses the program's own request for the focus. */
   const macActivateBundle = async (path: string) => {

@@ -15,12 +15,12 @@ export const permissionHints = ({
   `Settings and data: ${userDataPath}`,
 ]
 
-/** How they do so for a source checkout, which a terminal has started. */
+/** How they do so for a source checkout, which runs in Electron's own application. */
 export const checkoutHints = (target: Target) => [
   `The permissions are those of "${target.settingsName}", which runs this source checkout, and not of VelmoLink or your terminal.`,
   ...grantSteps(target),
   'Quit VelmoLink and reopen it with "npm start".',
-  'Deny what the system asks in the name of your terminal.',
+  `Allow "${target.settingsName}" to control "System Events", in the question or under Automation, and deny what is asked in the name of your terminal.`,
   'A packaged VelmoLink needs permissions of its own.',
 ]
 
