@@ -7,7 +7,7 @@ import { createTrayController, type TrayState } from './trayIcon'
 
 const artFolder = 'app/assets/tray'
 
-const start = (system = 'win32') => {
+const start = (system = 'win32', scale = 1) => {
   const remembering = rememberingPlatform()
   const { platform, asked } = remembering
   const clock = fakeClock()
@@ -18,6 +18,7 @@ const start = (system = 'win32') => {
     clearTimer: clock.clearTimer,
     nativeImage,
     artFolder,
+    getScale: () => scale,
     platform: system,
     onShow: () => asked.push(['show']),
     onQuit: () => asked.push(['quit']),
@@ -59,6 +60,15 @@ test.each([
       expect(pixels(scale).equals(drawn.toBitmap())).toBe(true)
     }
   }
+})
+
+test.each([
+  { scale: 1, size: 16 },
+  { scale: 1.5, size: 24 },
+  { scale: 1.75, size: 32 },
+  { scale: 5, size: 64 },
+])('at a scale of $scale Windows draws the icon with $size pixels', ({ scale, size }) => {
+  expect(start('win32', scale).shown().image.getSize().width).toBe(size)
 })
 
 test.each([

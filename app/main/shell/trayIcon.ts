@@ -29,10 +29,14 @@ const SIZES = [
   [64, 4],
 ] as const
 
+const sizeFor = (scale: number) => SIZES.find(([, drawnFor]) => drawnFor >= scale) ?? SIZES[5]
+
 type Dependencies = Pick<Platform, 'Tray' | 'Menu' | 'nativeImage'> &
   Pick<Clock, 'setTimer' | 'clearTimer'> & {
     /** The folder with the pictures of every state. */
     artFolder: string
+    /** Of the display that has the icon. */
+    getScale?: () => number
     platform?: string
     onShow: () => void
     onQuit: () => void
@@ -45,6 +49,7 @@ export const createTrayController = ({
   Menu,
   nativeImage,
   artFolder,
+  getScale = () => 1,
   platform = process.platform,
   onShow,
   onQuit,
@@ -55,7 +60,9 @@ export const createTrayController = ({
 
   const loadImage = (state: TrayState) => {
     const pathOf = (size: number) => join(artFolder, `${state}-${size}.png`)
-    const [[baseSize], ...larger] = isMac ? MAC_SIZES : SIZES
+    const [normal, ...larger] = isMac ? MAC_SIZES : SIZES
+    // Windows makes the icon of this picture alone, and would enlarge it.
+    const [baseSize] = platform === 'win32' ? sizeFor(getScale()) : normal
     const image = nativeImage.createFromPath(pathOf(baseSize))
     for (const [size, scaleFactor] of larger) {
       image.addRepresentation({ scaleFactor, buffer: readFileSync(pathOf(size)) })
