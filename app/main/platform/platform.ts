@@ -77,6 +77,8 @@ export interface Application {
   getName(): string
   /** The data folder follows the name, so this comes before anything that asks for the folder. */
   setName(name: string): void
+  /** Windows shows notices only of a program with the id of its shortcut. Exists there. */
+  setAppUserModelId?(id: string): void
   getPath(name: 'userData'): string
   /** One process per data folder: the first one is told of every later start. */
   requestSingleInstanceLock(): boolean

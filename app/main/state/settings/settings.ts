@@ -9,14 +9,13 @@ import {
   SettingsChangeSchema,
   type SettingsState,
 } from '../../../shared/records/settings'
-import { RELEASE_CHANNELS } from '../../../shared/releaseChannels'
 import type { Application } from '../../platform/platform'
 import { type Debug, summarizeError } from '../debugLog'
 import { createKeyValueFile } from '../files/keyValueFile'
 import type { SecretStorage } from '../secretStorage'
 import { createProviderKeys, KeysSchema } from './providerKeys'
 import { migrateSettings, normalizeEmail } from './settingsMigrations'
-import { readVelmoChannel } from './velmoChannel'
+import { readFlavour, readVelmoChannel } from './velmoChannel'
 
 /** Where developers run the hosted service themselves. */
 export const LOCAL_SITE = 'http://localhost:3000'
@@ -115,10 +114,9 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
 
 /** A build that was not told its channel must not reach the production site. */
 const siteOfBuild = (app: Pick<Application, 'getAppPath'>) => {
-  const channel = readVelmoChannel(app)
-  const [, flavour] = Object.entries(RELEASE_CHANNELS).find(([name]) => name === channel) ?? []
+  const flavour = readFlavour(app)
   if (flavour) return flavour.siteUrl
   throw new Error(
-    `Packaged build carries no release channel (velmoChannel=${channel}); build it with --prod or --dev.`,
+    `Packaged build carries no release channel (velmoChannel=${readVelmoChannel(app)}); build it with --prod or --dev.`,
   )
 }
