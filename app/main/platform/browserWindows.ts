@@ -34,6 +34,8 @@ export type WindowOptions = {
   height: number
   minWidth: number
   minHeight: number
+  /** From full screen, macOS can neither minimize a window nor hide it without leaving the screen black. */
+  fullscreenable?: false
   /** Written as "#RRGGBB", and seen where the page has not painted yet. */
   backgroundColor: string
   show: false

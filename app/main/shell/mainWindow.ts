@@ -50,6 +50,7 @@ export const createMainWindow = ({
       // Below this the card that asks for a plan's approval cannot list its steps.
       minWidth: 800,
       minHeight: 652,
+      fullscreenable: false,
       // The page has a frame of this colour, in both themes, so nothing flashes before it.
       backgroundColor: '#141816',
       show: false,
