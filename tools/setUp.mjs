@@ -64,9 +64,10 @@ const setUp = async () => {
     stop(`VelmoLink needs Node ${OLDEST_NODE.join('.')} or newer.`)
   }
   process.chdir(fileURLToPath(new URL('..', import.meta.url)))
+  const withDesktop = process.argv.includes('with-desktop')
+  if (withDesktop && process.platform !== 'linux') stop('The demo and the tests need Debian Linux.')
   const lock = takeLock()
   if (process.platform === 'linux') {
-    const withDesktop = process.argv.includes('with-desktop')
     installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_DEMO_AND_TESTS) })
   }
   installNpmPackages()
