@@ -69,6 +69,7 @@ export const createTurnTaking = ({
   let resumeAt: number | null = null
   let announcedResumeAt = 0
   let interruptedAt = 0
+  let interruptedBy = ''
   let composing = false
   let quitting = false
   const waiters: ((turn: 'ai' | 'stopped') => void)[] = []
@@ -114,6 +115,7 @@ export const createTurnTaking = ({
   const interrupt = ({ source = 'input' } = {}) => {
     if (state === 'ai') {
       interruptedAt = now()
+      interruptedBy = source
       // The timer comes first, since the announcement tells when the agent resumes.
       startQuietTimer()
       changeTo('human', { reason: 'interrupt', source })
@@ -201,6 +203,8 @@ export const createTurnTaking = ({
     stop,
     quit,
     isQuitting: () => quitting,
+    /** What began the user's newest turn. */
+    interruptedBy: () => interruptedBy,
     whenAiActs,
     /** Each turn of the agent has another number: before it, the user may have changed anything. */
     agentTurn: agentTurns.read,

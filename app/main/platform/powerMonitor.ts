@@ -7,6 +7,10 @@ export interface PowerMonitor {
   on(event: 'resume', listener: () => void): unknown
 }
 
+/** Whether nobody can use the computer before its user has unlocked the screen. */
+export const isScreenLocked = (powerMonitor: Pick<PowerMonitor, 'getSystemIdleState'>) =>
+  powerMonitor.getSystemIdleState(1) === 'locked'
+
 /** Keeps the screen from going dark by itself. */
 export interface PowerSaveBlocker {
   /** Answers the id that `stop` takes. */

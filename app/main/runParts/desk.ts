@@ -10,7 +10,14 @@ import type { ScreenshotGeometry } from '../screen/screenshotGeometry'
 export type Desk = {
   turn: Pick<
     TurnTaking,
-    'state' | 'noteLook' | 'abortReason' | 'whenAiActs' | 'stop' | 'disarm' | 'isQuitting'
+    | 'state'
+    | 'noteLook'
+    | 'abortReason'
+    | 'interruptedBy'
+    | 'whenAiActs'
+    | 'stop'
+    | 'disarm'
+    | 'isQuitting'
   >
   /** Takes a picture of the screen, and notes its geometry in the chat. */
   captureScreenshot: (chat: { conversationId: string }) => Promise<Capture>

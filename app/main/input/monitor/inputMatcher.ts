@@ -21,8 +21,11 @@ const CLOCKS_APART_MS = 16
 /** "space" is a change of the desktop on show. It and "key" come without a position. */
 export type InputKind = 'move' | 'button' | 'wheel' | 'key' | 'space'
 
-/** Input that the agent did not post. Only the press of a button says where. */
-export type InterruptEvent = { source: InputKind; at?: Point }
+/**
+ * Input that the agent did not post. Only the press of a button says where. "lock" is a locked screen, which is the
+ * user's for as long as it stays so.
+ */
+export type InterruptEvent = { source: InputKind | 'lock'; at?: Point }
 
 type Verdict = 'ours' | 'grace' | 'jitter' | 'interrupt'
 

@@ -19,7 +19,10 @@ const startMonitor = () => {
     unsubscribe: vi.fn(),
   }
   const onInterrupt = vi.fn()
-  const monitor = createInputMonitor({ ...clock, hook, spaces, graceMs: 0, onInterrupt })
+  const user = { hasLocked: false }
+  const isScreenLocked = () => user.hasLocked
+  const options = { isScreenLocked, graceMs: 0, onInterrupt }
+  const monitor = createInputMonitor({ ...clock, hook, spaces, ...options })
   /** What the user was seen to do since the last question. */
   const interruptions = () => onInterrupt.mock.calls.splice(0).map(([{ source }]) => source)
   const input = (...types: number[]) => {
@@ -29,6 +32,7 @@ const startMonitor = () => {
     clock,
     hook,
     spaces,
+    user,
     monitor,
     interruptions,
     input,
@@ -94,4 +98,21 @@ test('an action that may change the desktop covers it also when it fails', async
   clock.advance(2000)
   switchDesktop()
   expect(interruptions()).toEqual(['space'])
+})
+
+test('a locked screen is the user’s, for as long as it stays so', () => {
+  const { clock, user, monitor, interruptions } = startMonitor()
+  monitor.arm()
+  user.hasLocked = true
+  monitor.lookForLock()
+  expect(interruptions()).toEqual(['lock'])
+  clock.advance(3000)
+  expect(interruptions()).toEqual(['lock', 'lock', 'lock'])
+  user.hasLocked = false
+  clock.advance(3000)
+  monitor.disarm()
+  user.hasLocked = true
+  clock.advance(3000)
+  expect(interruptions()).toEqual([])
+  expect(clock.pendingTimers()).toBe(0)
 })

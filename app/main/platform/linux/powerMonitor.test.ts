@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { afterAll, expect, test, vi } from 'vitest'
+import { createOtherWindows } from '../../../testing/desktop/otherWindows'
 import { startVirtualDesktop } from '../../../testing/desktop/startVirtualDesktop'
 import { waitUntil } from '../../../testing/waitUntil'
 import { powerMonitor } from './powerMonitor'
@@ -50,6 +51,21 @@ test('a locked screen is known from its session', async () => {
   expect(powerMonitor.getSystemIdleState(60)).not.toBe('locked')
   await tell('org.freedesktop.DBus.Properties.Set', ...property, 'variant:boolean:true')
   expect(powerMonitor.getSystemIdleState(60)).toBe('locked')
+  await tell('org.freedesktop.DBus.Properties.Set', ...property, 'variant:boolean:false')
+})
+
+test('a screen is locked where a program covers all of it and has the keyboard', async () => {
+  const { open, openWithKeyboard, close } = await createOtherWindows(desktop)
+  const isLocked = () => powerMonitor.getSystemIdleState(60) === 'locked'
+  await open({ title: 'film' })
+  await desktop.ask('wmctrl', '-r', 'film', '-b', 'add,fullscreen')
+  const menu = await openWithKeyboard(200, 300)
+  expect(isLocked()).toBe(false)
+  close(menu)
+  const locker = await openWithKeyboard(1280, 800)
+  expect(isLocked()).toBe(true)
+  close(locker)
+  await waitUntil('the screen is open', () => !isLocked())
 })
 
 test('a clock that was ahead of the timers tells of a sleep', () => {

@@ -1,5 +1,6 @@
 import { readOutput } from '../commands'
 import type { PowerMonitor } from '../powerMonitor'
+import { isLockerInFront } from './screenLocker'
 import { readIdleTime } from './xlib/idleTime'
 
 const ANSWER_TIMEOUT_MS = 1000
@@ -31,8 +32,10 @@ export const powerMonitor: PowerMonitor = {
   },
 }
 
-/** Whether the screen is locked, which GNOME and KDE tell the keeper of sessions. Other desktops say nothing. */
-const isLocked = () =>
+/** GNOME and KDE tell the keeper of sessions when they lock the screen, and the lockers of others can be seen. */
+const isLocked = () => isLockerInFront() || isSessionLocked()
+
+const isSessionLocked = () =>
   ask(
     '--system',
     '--dest=org.freedesktop.login1',

@@ -1,5 +1,5 @@
 import type { ScheduleGate } from '../../../shared/records/schedule'
-import type { PowerMonitor } from '../../platform/powerMonitor'
+import { isScreenLocked, type PowerMonitor } from '../../platform/powerMonitor'
 
 const USER_IDLE_THRESHOLD_S = 60
 
@@ -24,9 +24,7 @@ export const findGate = ({
   if (!hasWindow()) return held('window-gone')
   if (isAgentBusy()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
   // On a locked screen a run could only ask for it to be unlocked.
-  if (powerMonitor.getSystemIdleState(USER_IDLE_THRESHOLD_S) === 'locked') {
-    return held('screen-locked')
-  }
+  if (isScreenLocked(powerMonitor)) return held('screen-locked')
   const idleSeconds = powerMonitor.getSystemIdleTime()
   return { gate: idleSeconds < USER_IDLE_THRESHOLD_S ? 'user-active' : null, idleSeconds }
 }

@@ -101,6 +101,15 @@ declare module 'x11' {
       pointerMode: 1,
       keyboardMode: 1,
     ): void
+    /** Answers 0 when the keyboard is now this program's alone. */
+    GrabKeyboard(
+      window: number,
+      ownerEvents: 0,
+      time: 0,
+      pointerMode: 1,
+      keyboardMode: 1,
+      callback: Callback<number>,
+    ): void
     SendEvent(to: number, propagate: 0, eventMask: number, event: Record<string, unknown>): void
     SendClientMessage(to: number, about: number, type: number, format: 32, data: number[]): void
   }
