@@ -147,6 +147,11 @@ export const createVelmoAccountController = ({
     signIn,
     signOut: signedIn.signOut,
     refreshAccount,
+    /** Brings all of the account here, as after a sign-in: its key could not be read until now. */
+    catchUp: () => {
+      void refreshAccount()
+      startSyncs()
+    },
     verifyEmail,
     resendVerification,
     openBilling,

@@ -127,6 +127,10 @@ export interface SafeStorage {
   getSelectedStorageBackend(): string
   encryptString(text: string): Buffer
   decryptString(encrypted: Buffer): string
+  /** Whether it takes the user to make secrets readable. Exists where they can do so while the program runs. */
+  isLocked?(): boolean
+  /** Asks the user for it. Fails if they do not, and nobody else stands still until they answer. */
+  unlock?(): Promise<void>
 }
 
 /** Installs only what its own checks of digest and signature have passed. */

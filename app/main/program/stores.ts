@@ -56,6 +56,7 @@ export const createStores = ({ platform }: Dependencies) => {
     settings,
     credentials,
     safeStorageAvailable,
+    onSecretsUnlocked: secretStorage.onUnlocked,
     userMemory,
     lessons,
     conversationOwner,

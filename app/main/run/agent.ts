@@ -35,7 +35,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
   Pick<Run, 'desk' | 'user' | 'emitStatus' | 'debug'> & {
     models: Omit<Models, 'apiKey'>
     chats: Chats
-    settings: Pick<Settings, 'getNonSecret' | 'getAll' | 'getApiKey'>
+    settings: Pick<Settings, 'getNonSecret' | 'getAll' | 'getApiKey' | 'unlockApiKey'>
     runStop: RunStop
     turn: TurnTaking
     monitor: Pick<InputMonitor, 'arm' | 'disarm' | 'grace'>

@@ -17,7 +17,7 @@ import type { RunAgentStep } from './runAgentStep'
 
 type Dependencies = {
   chats: Chats
-  settings: Pick<Settings, 'getNonSecret'>
+  settings: Pick<Settings, 'getNonSecret' | 'unlockApiKey'>
   overlay: Pick<OverlayController, 'clearPlan'>
   tray: Pick<TrayController, 'setState'>
   scheduler: Pick<Scheduler, 'noteRunResult'>
@@ -59,6 +59,9 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   const work = async (request: AgentStep): Promise<Ending> => {
     const settingsState = settings.getNonSecret()
     try {
+      // To a card one can say no without a key.
+      const isRefusal = request.declinePlan || request.declineAutomation
+      if (!isRefusal) await settings.unlockApiKey(settingsState.provider)
       begin(request, settingsState)
       const result = await runAgentStep(request)
       const words = result.ok ? null : result.error

@@ -1,7 +1,14 @@
 import type { SafeStorage } from '../platform/platform'
+import { SECRETS_LOCKED } from '../platform/secretsLocked'
+
+/** How often somebody looks whether the user has unlocked their secrets for another program. */
+const LOOK_MS = 5000
 
 type Dependencies = { safeStorage: SafeStorage; platform?: NodeJS.Platform }
 export type SecretStorage = ReturnType<typeof createSecretStorage>
+/** What stores of secrets need of it. Only some systems have secrets that the user has to unlock. */
+export type Secrets = Pick<SecretStorage, 'encryptSecret' | 'readSecret'> &
+  Partial<Pick<SecretStorage, 'isLocked' | 'unlock' | 'waitForUnlock'>>
 
 /** The one gate to the system's encryption. Secrets are kept as the hexadecimal text of their ciphertext. */
 export const createSecretStorage = ({ safeStorage, platform = process.platform }: Dependencies) => {
@@ -19,12 +26,37 @@ export const createSecretStorage = ({ safeStorage, platform = process.platform }
     if (isAvailable()) return safeStorage
     throw new Error(`Secure key storage is unavailable on this system - cannot store ${what}.`)
   }
+  const isLocked = () => safeStorage.isLocked?.() ?? false
+  const listeners: (() => void)[] = []
+  let looking: NodeJS.Timeout | undefined
+  /** To be called when something could not be read. Nobody is asked for it again. */
+  const waitForUnlock = () => {
+    looking ??= setInterval(() => {
+      if (isLocked()) return
+      clearInterval(looking)
+      looking = undefined
+      for (const listener of listeners) listener()
+    }, LOOK_MS).unref()
+  }
+
   return {
     requireSafeStorage,
     safeStorageAvailable: isAvailable,
     encryptSecret: (text: string, what?: string) =>
       requireSafeStorage(what).encryptString(text).toString('hex'),
-    /** Works where nothing new can be stored, too. Fails where the system cannot decrypt. */
-    readSecret: (hex: string) => safeStorage.decryptString(Buffer.from(hex, 'hex')),
+    /** Works where nothing new can be stored, too. Fails where the system cannot decrypt, and asks the user nothing. */
+    readSecret: (hex: string) => {
+      if (isLocked()) throw new Error(SECRETS_LOCKED)
+      return safeStorage.decryptString(Buffer.from(hex, 'hex'))
+    },
+    /** Whether nothing can be read until the user has unlocked it. */
+    isLocked,
+    /** Lets the user do so, where that takes them. Fails if they do not. */
+    unlock: async () => {
+      if (isAvailable()) await safeStorage.unlock?.()
+    },
+    waitForUnlock,
+    /** Hears that what could not be read can be read now. */
+    onUnlocked: (listener: () => void) => listeners.push(listener),
   }
 }

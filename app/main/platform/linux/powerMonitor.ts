@@ -1,9 +1,8 @@
-import { readOutput } from '../commands'
 import type { PowerMonitor } from '../powerMonitor'
+import { askBus, askProperty } from './askBus'
 import { isLockerInFront } from './screenLocker'
 import { readIdleTime } from './xlib/idleTime'
 
-const ANSWER_TIMEOUT_MS = 1000
 const LOOK_MS = 10_000
 /** More than a clock is ever put right by between two looks. */
 const DRIFT_MS = 2000
@@ -35,30 +34,20 @@ export const powerMonitor: PowerMonitor = {
 /** GNOME and KDE tell the keeper of sessions when they lock the screen, and the lockers of others can be seen. */
 const isLocked = () => isLockerInFront() || isSessionLocked()
 
-const isSessionLocked = () =>
-  ask(
-    '--system',
-    '--dest=org.freedesktop.login1',
-    '/org/freedesktop/login1/session/auto',
-    'org.freedesktop.DBus.Properties.Get',
-    'string:org.freedesktop.login1.Session',
-    'string:LockedHint',
-  ).includes('true')
+const isSessionLocked = () => {
+  const session = '/org/freedesktop/login1/session/auto'
+  const object = { bus: 'system', service: 'org.freedesktop.login1', path: session } as const
+  return askProperty(object, 'org.freedesktop.login1.Session', 'LockedHint').includes('true')
+}
 
 /** Asks GNOME, in whose Wayland session X hears only of what is done in its own windows. Null elsewhere. */
 const readMutterIdleTime = () => {
-  const answer = ask(
-    '--session',
-    '--dest=org.gnome.Mutter.IdleMonitor',
-    '/org/gnome/Mutter/IdleMonitor/Core',
-    'org.gnome.Mutter.IdleMonitor.GetIdletime',
-  )
+  const answer = askBus({
+    bus: 'session',
+    service: 'org.gnome.Mutter.IdleMonitor',
+    path: '/org/gnome/Mutter/IdleMonitor/Core',
+    method: 'org.gnome.Mutter.IdleMonitor.GetIdletime',
+  })
   const [, idleMs] = /uint64 (\d+)/.exec(answer) ?? []
   return idleMs ? Number(idleMs) : null
-}
-
-/** Empty when nobody answers. */
-const ask = (...call: string[]) => {
-  const args = ['--print-reply=literal', `--reply-timeout=${ANSWER_TIMEOUT_MS}`, ...call]
-  return readOutput('dbus-send', args, 2 * ANSWER_TIMEOUT_MS)
 }

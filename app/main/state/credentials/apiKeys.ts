@@ -67,6 +67,7 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
     if (kindOf({ kind }) === 'login') {
       throw new Error('credentials.saveApiKey: kind must be apiKey or oauth')
     }
+    await file.unlock()
     const name = `${normalizeName(label || ref)} ${kind === 'oauth' ? 'sign-in' : 'key'}`
     return file.change(owner, async (entries, write) => {
       const previous = findKey(entries, ref)

@@ -2,20 +2,23 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import type { Debug } from '../debugLog'
 import { type Content, createOwnerStore } from '../files/ownerStore'
-import type { SecretStorage } from '../secretStorage'
+import type { Secrets } from '../secretStorage'
 import { isLogin, type StoredCredential } from './credentialEntries'
 
 const STORE_VERSION = 2
 
 /** Turns text into the hexadecimal text of its ciphertext, and back. Both fail where the system refuses. */
-export type SecretBox = { encrypt: (text: string) => string; decrypt: (hex: string) => string }
+export type SecretBox = {
+  encrypt: (text: string) => string
+  decrypt: (hex: string) => string
+  /** Lets the user unlock what that takes. To be awaited before a new secret is encrypted. */
+  unlock?: () => Promise<void>
+}
 
-export const createSecretBox = ({
-  encryptSecret,
-  readSecret,
-}: Pick<SecretStorage, 'encryptSecret' | 'readSecret'>): SecretBox => ({
+export const createSecretBox = ({ encryptSecret, readSecret, unlock }: Secrets): SecretBox => ({
   encrypt: (text) => encryptSecret(text, 'saved credentials'),
   decrypt: readSecret,
+  unlock,
 })
 
 type Dependencies = { userDataPath: string; debug?: Debug; secretBox: SecretBox }
@@ -86,6 +89,7 @@ export const createCredentialFile = ({ userDataPath, debug, secretBox }: Depende
   })
   return {
     path,
+    unlock: async () => secretBox.unlock?.(),
     seal,
     open,
     read: (owner: string) => store.inOrder(() => store.read(owner)),

@@ -49,6 +49,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     const { id, site, username, secret } = draft
     const name = normalizeName(draft.name)
     if (!name) throw new Error('credentials.save: name is required')
+    if (secret) await file.unlock()
     return file.change(owner, async (entries, write) => {
       const known = id
         ? entries.find((entry) => isLogin(entry) && entry.id === id)

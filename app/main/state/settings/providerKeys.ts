@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { lookUp } from '../../../shared/lookUp'
 import { type Debug, summarizeError } from '../debugLog'
 import type { KeyValueFile } from '../files/keyValueFile'
-import type { SecretStorage } from '../secretStorage'
+import type { Secrets } from '../secretStorage'
 
 /** Empty without a key. */
 const kept = z.string().catch('')
@@ -39,13 +39,14 @@ const placeOf = (provider: string) => lookUp(KEY_PLACES, provider) ?? KEY_PLACES
 
 type Dependencies = {
   file: KeyValueFile<Keys>
-  secretStorage: Pick<SecretStorage, 'encryptSecret' | 'readSecret'>
+  secretStorage: Secrets
   debug?: Debug
 }
 
 /** The keys of the model providers and of the hosted account, encrypted among the settings. */
 export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies) => {
   let velmoKeyUnreadable = false
+  let question: Promise<void> | undefined
 
   const store = ({ encrypted, plain, what }: KeyPlace, key: string) => {
     const hex = key && secretStorage.encryptSecret(key, what)
@@ -59,7 +60,8 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   const encryptPlainKeys = () => {
     for (const place of Object.values(KEY_PLACES)) {
       const key = plainKeyOf(place)
-      if (key) store(place, key)
+      // Nobody has a window yet in which they could see why they are asked.
+      if (key && !secretStorage.isLocked?.()) store(place, key)
     }
   }
   try {
@@ -69,27 +71,44 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     debug?.('settings.plainKeysKept', summarizeError(error))
   }
 
+  /** Whoever needs a key waits for the user's answer, and nobody else does. They are asked once in each start. */
+  const readKey = async (hex: string) => {
+    if (secretStorage.isLocked?.()) {
+      question ??= secretStorage.unlock?.()
+      await question
+    }
+    return secretStorage.readSecret(hex)
+  }
   const getApiKey = async (provider: string) => {
     const place = placeOf(provider)
     const hex = file.get()[place.encrypted]
     if (!hex) return plainKeyOf(place)
     const isVelmoKey = place === KEY_PLACES.velmolink
     try {
-      const key = secretStorage.readSecret(hex)
+      const key = await readKey(hex)
       if (isVelmoKey) velmoKeyUnreadable = false
       return key
     } catch (error) {
       // It stays stored, since the system may let it be read another time.
       debug?.('settings.keyUnreadable', { provider, ...summarizeError(error) })
-      if (isVelmoKey) velmoKeyUnreadable = true
+      const isLocked = secretStorage.isLocked?.() ?? false
+      if (isLocked) secretStorage.waitForUnlock?.()
+      // Whoever has locked their keys is signed in all the same.
+      if (isVelmoKey) velmoKeyUnreadable = !isLocked
       return ''
     }
   }
   /** An empty key removes the stored one, which needs no encryption. */
   const setApiKey = async (provider: string, key?: string | null) => {
+    if (key) await secretStorage.unlock?.()
     store(placeOf(provider), key ?? '')
     if (provider === 'velmolink') velmoKeyUnreadable = false
     return { storedIn: 'settings.json (encrypted)' }
+  }
+  /** Asks the user again for a key that they have left locked. Fails if they do so now. */
+  const unlockApiKey = async (provider: string) => {
+    const isStored = file.get()[placeOf(provider).encrypted] !== ''
+    if (isStored && secretStorage.isLocked?.()) await secretStorage.unlock?.()
   }
   const hasApiKey = (provider: string) => {
     const place = placeOf(provider)
@@ -98,5 +117,5 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   const listProviders = () => Object.keys(KEY_PLACES).filter(hasApiKey)
   const isVelmoSignedIn = () => hasApiKey('velmolink') && !velmoKeyUnreadable
 
-  return { getApiKey, setApiKey, hasApiKey, listProviders, isVelmoSignedIn }
+  return { getApiKey, unlockApiKey, setApiKey, hasApiKey, listProviders, isVelmoSignedIn }
 }

@@ -12,9 +12,11 @@ const install = async (stored: Record<string, unknown> = {}) => {
   const folder = await temporaryFolder()
   const path = join(folder, 'settings.json')
   writeFileSync(path, JSON.stringify(stored))
-  const system = { refuses: false, questions: 0 }
+  const system = { refuses: false, questions: 0, isLocked: false, opensWhenAsked: false }
+  /** How often the user was asked to unlock their keys. */
+  let timesAsked = 0
   const answer = <Result>(result: Result) => {
-    if (system.refuses) throw new Error('refused')
+    if (system.refuses || system.isLocked) throw new Error('refused')
     return result
   }
   const start = ({ isPackaged = false, velmoChannel }: Build = {}) => {
@@ -28,13 +30,20 @@ const install = async (stored: Record<string, unknown> = {}) => {
         getSelectedStorageBackend: () => 'gnome_libsecret',
         encryptString: (text) => answer(Buffer.from(text).reverse()),
         decryptString: (encrypted) => answer(Buffer.from(encrypted).reverse().toString()),
+        isLocked: () => system.isLocked,
+        unlock: async () => {
+          timesAsked++
+          system.isLocked &&= !system.opensWhenAsked
+          answer(null)
+        },
       },
     })
     const app = { isPackaged, getAppPath: () => folder, getPath: () => folder }
     return createSettings({ app, secretStorage })
   }
   const readText = () => readFileSync(path, 'utf8')
-  return { path, system, start, readText, read: () => JSON.parse(readText()) }
+  const read = () => JSON.parse(readText())
+  return { path, system, start, readText, read, timesAsked: () => timesAsked }
 }
 const encrypted = (key: string) => Buffer.from(key).reverse().toString('hex')
 const packaged = { isPackaged: true, velmoChannel: 'dev' }
@@ -135,6 +144,21 @@ test('a hosted key that the system does not let be read today stays', async () =
   system.refuses = false
   expect(await settings.getApiKey()).toBe('old')
   expect(await settings.getAll()).toMatchObject({ velmoSignedIn: true })
+})
+
+test('whoever has locked their keys stays signed in, and is asked once, or for what they do', async () => {
+  const { system, start, timesAsked } = await install({ velmoApiKeyEncrypted: encrypted('key') })
+  system.isLocked = true
+  const { getApiKey, getAll, unlockApiKey } = start()
+  const keys = await Promise.all([getApiKey('velmolink'), getApiKey('velmolink')])
+  expect([...keys, await getApiKey('velmolink')]).toEqual(['', '', ''])
+  expect(await getAll()).toMatchObject({ velmoSignedIn: true })
+  expect(timesAsked()).toBe(1)
+  await expect(unlockApiKey('velmolink')).rejects.toThrow('refused')
+  system.opensWhenAsked = true
+  await unlockApiKey('velmolink')
+  expect(await getApiKey('velmolink')).toBe('key')
+  expect(timesAsked()).toBe(3)
 })
 
 test('without encryption no key is stored, but the user can still sign out', async () => {

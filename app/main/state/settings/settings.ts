@@ -12,7 +12,7 @@ import {
 import type { Application } from '../../platform/platform'
 import { type Debug, summarizeError } from '../debugLog'
 import { createKeyValueFile } from '../files/keyValueFile'
-import type { SecretStorage } from '../secretStorage'
+import type { Secrets } from '../secretStorage'
 import { createProviderKeys, KeysSchema } from './providerKeys'
 import { migrateSettings, normalizeEmail } from './settingsMigrations'
 import { readFlavour, readVelmoChannel } from './velmoChannel'
@@ -30,7 +30,7 @@ const StoredSettingsSchema = z.object({
 
 type Dependencies = {
   app: Pick<Application, 'isPackaged' | 'getAppPath' | 'getPath'>
-  secretStorage: Pick<SecretStorage, 'encryptSecret' | 'readSecret'>
+  secretStorage: Secrets
   debug?: Debug
 }
 export type Settings = ReturnType<typeof createSettings>
@@ -92,6 +92,7 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
     getAll,
     setAll,
     getApiKey: async (provider = file.get().provider) => keys.getApiKey(provider),
+    unlockApiKey: keys.unlockApiKey,
     setApiKey: keys.setApiKey,
     writeBack: file.writeBack,
     setVelmoAccountEmail: (email?: string | null) => file.set({ velmoAccountEmail: email ?? '' }),

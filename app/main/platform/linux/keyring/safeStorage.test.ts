@@ -87,6 +87,22 @@ test('the user unlocks the keyring when asked, or later, and the key is still th
   expect([encrypted, another].map(decryptString)).toEqual([secret, 'another'])
 })
 
+test('whoever lets the user unlock the keyring first waits for them alone', async () => {
+  const encrypted = open('Mine').encryptString(secret)
+  await desktop.keyring.lock()
+  const { isLocked, unlock: askUser, decryptString } = open('Mine')
+  expect(isLocked?.()).toBe(true)
+  const refused = refuse()
+  const refusals = await Promise.allSettled([askUser?.(), askUser?.()])
+  expect(refusals).toMatchObject([{ reason: { message: REFUSAL } }, { status: 'rejected' }])
+  await refused
+
+  const unlocked = unlock()
+  await askUser?.()
+  await unlocked
+  expect([isLocked?.(), decryptString(encrypted)]).toEqual([false, secret])
+})
+
 test('a user without a keyring chooses a password for one, and it keeps the key', async () => {
   await desktop.keyring.remove()
   const { password } = desktop.keyring
