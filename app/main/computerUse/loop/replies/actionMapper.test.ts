@@ -76,6 +76,19 @@ test.each([
     inputActions: [{ type: 'typeText', text: 'hello', afterMs: 300 }],
   },
   {
+    summary: 'type 11 chars',
+    action: { type: 'type', text: 'two\nlines\r\n' },
+    inputActions: [
+      { type: 'typeText', text: 'two\nlines', afterMs: 300 },
+      { type: 'keyTap', key: 'enter', afterMs: 300 },
+    ],
+  },
+  {
+    summary: 'type 1 chars',
+    action: { type: 'type', text: '\n' },
+    inputActions: [{ type: 'keyTap', key: 'enter', afterMs: 300 }],
+  },
+  {
     summary: 'wait 500ms',
     action: { type: 'wait', ms: 500 },
     inputActions: [{ type: 'wait', ms: 500 }],

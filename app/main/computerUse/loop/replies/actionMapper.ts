@@ -1,5 +1,6 @@
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../../../input/inputAction'
 import { isModifier, normalizeKeyName } from '../../../input/keyNames'
+import { withTypedEnter } from '../../../input/typedEnter'
 import { type CuaAction, onlyGiven } from '../../../modelAccess/interfaces/cuaAction'
 import type { MouseButton } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
@@ -95,7 +96,10 @@ export const mapCuaActionToInputActions = (action: CuaAction): Mapped => {
     case 'keypress':
       return mappedTo(`keypress ${keys.join('+')}`, withSettle('keypress', lowerKeypress(keys)))
     case 'type':
-      return mappedTo(`type ${text.length} chars`, withSettle('type', { type: 'typeText', text }))
+      return mappedTo(
+        `type ${text.length} chars`,
+        ...withTypedEnter(withSettle('type', { type: 'typeText', text })),
+      )
     case 'wait': {
       const ms = action.ms || DEFAULT_WAIT_MS
       return mappedTo(`wait ${ms}ms`, { type: 'wait', ms })
