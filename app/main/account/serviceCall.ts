@@ -6,7 +6,7 @@ import { parseAnswer } from '../platform/parseAnswer'
 import { SECRETS_LOCKED } from '../platform/secretsLocked'
 import { AnswerTooLong, exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
-import { unreachable } from '../state/netError'
+import { isOffline, unreachable } from '../state/netError'
 import type { Settings } from '../state/settings/settings'
 
 /** A service that says nothing must not hold up all that waits behind the call. */
@@ -45,7 +45,8 @@ export const createServiceCall = ({ settings, signInsAndOuts, debug }: Dependenc
     const request = { base: serviceBase(settings), headers: bearer(apiKey), method, route, body }
     const answer = await sendToService({ ...request, ...limits }).then(readAnswer, (error) => {
       debug('velmoService.noAnswer', { method, ...summarizeError(error) })
-      return error instanceof AnswerTooLong ? TOO_MUCH : NOT_REACHED
+      if (error instanceof AnswerTooLong) return TOO_MUCH
+      return isOffline(error) ? { ...NOT_REACHED, offline: true } : NOT_REACHED
     })
     return isSameAccount() ? answer : NOT_SIGNED_IN
   }
@@ -53,7 +54,7 @@ export const createServiceCall = ({ settings, signInsAndOuts, debug }: Dependenc
 }
 
 /** The user is signed in, and goes on once they have unlocked their key. */
-const KEY_LOCKED = { ...failed(SECRETS_LOCKED), transport: true } as const
+const KEY_LOCKED = { ...failed(SECRETS_LOCKED), transport: true, offline: true } as const
 
 export const NOT_REACHED = { ok: false, transport: true, error: unreachable('VelmoLink') } as const
 

@@ -26,7 +26,7 @@ type Dependencies = Clock &
     settings: Pick<Settings, 'getAll'>
     schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove'>
     /** Brings the account's rows up to date before one of them runs, as far as that goes quickly. */
-    syncRows: () => Promise<unknown>
+    syncRows: () => Promise<{ ok: boolean; offline?: true }>
     projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'>
     reports: Pick<RunReports, 'reportTaskMissing'>
     tray: Pick<TrayController, 'setState'>
@@ -59,7 +59,7 @@ export const createScheduler = ({
   sendFire,
   emitScheduleState,
   debug,
-  now,
+  now = Date.now,
   setTimer,
   clearTimer,
 }: Dependencies) => {
@@ -69,6 +69,18 @@ export const createScheduler = ({
   const isEnabled = async () => {
     const { provider, velmoSignedIn } = await settings.getAll()
     return provider === 'velmolink' && velmoSignedIn
+  }
+
+  /** Whoever has woken the computer is at it, though mouse and keyboard may have rested since long before. */
+  let wokeAt = Number.NEGATIVE_INFINITY
+  const getSystemIdleTime = () => {
+    // The clock may be set meanwhile.
+    const secondsAwake = Math.abs(now() - wokeAt) / 1000
+    return Math.floor(Math.min(powerMonitor.getSystemIdleTime(), secondsAwake))
+  }
+  const onWake = () => {
+    wokeAt = now()
+    evaluate()
   }
 
   const background = createBackgroundWork({ debug })
@@ -94,7 +106,15 @@ export const createScheduler = ({
     debug,
   })
   const attempt = createAttempts({
-    gates: { hasWindow, isAgentBusy, isAwaitingTopUp, powerMonitor },
+    gates: {
+      hasWindow,
+      isAgentBusy,
+      isAwaitingTopUp,
+      powerMonitor: {
+        getSystemIdleTime,
+        getSystemIdleState: (seconds) => powerMonitor.getSystemIdleState(seconds),
+      },
+    },
     syncRows,
     rows,
     pending,
@@ -156,7 +176,7 @@ export const createScheduler = ({
     /** Begins to watch, until the process ends. Never fails: the next refresh reads what this one could not. */
     start: async () => {
       if (!evaluation.start()) return
-      powerMonitor.on('resume', evaluate)
+      powerMonitor.on('resume', onWake)
       try {
         await refresh()
       } catch (error) {

@@ -14,3 +14,10 @@ export const noAnswerCause = (error: unknown): string => {
   const { code, message: reason } = asRecord(cause)
   return String(code ?? reason ?? message)
 }
+
+/** Whether a request failed because nobody could be connected to, as without a network. */
+export const isOffline = (error: unknown) =>
+  [
+    ...['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH', 'ENETDOWN'],
+    ...['ECONNREFUSED', 'UND_ERR_CONNECT_TIMEOUT'],
+  ].includes(noAnswerCause(error))

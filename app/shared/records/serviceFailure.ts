@@ -9,6 +9,8 @@ export type ServiceFailure = {
   status?: number
   /** The service was not reached. */
   transport?: true
+  /** There is no way to it just now, so that nothing that needs it can work. */
+  offline?: true
 }
 
 /** What everything answers that takes an account, where there is none. */

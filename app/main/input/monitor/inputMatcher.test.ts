@@ -210,3 +210,13 @@ test('moves of the agent that never come back are a fault worth logging', () => 
     missed(500, 1),
   ])
 })
+
+test('the user is noticed also when the clock is set back while the agent acts', () => {
+  const { clock, matcher } = startMatcher()
+  clock.advance(5000)
+  matcher.expect('key')
+  clock.sleep(-3_600_000)
+  expect(matcher.observe('key')).toBe('interrupt')
+  matcher.expect('key')
+  expect(matcher.observe('key')).toBe('ours')
+})

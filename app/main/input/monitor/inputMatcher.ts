@@ -61,12 +61,15 @@ export const createInputMatcher = ({
 }: MatcherOptions) => {
   let posts: Post[] = []
   let unechoedMoves = 0
+  /** Both ends count, since the clock may be set back meanwhile. */
+  let graceFrom = now() - graceMs
   let graceUntil = now() + graceMs
   let pointer: Point | undefined
   /** The place from which the pointer has drifted without the agent. */
   let anchor: (Point & { usedAt: number }) | undefined
 
   const grace = () => {
+    graceFrom = now() - graceMs
     graceUntil = now() + graceMs
   }
   const reset = () => {
@@ -150,7 +153,7 @@ export const createInputMatcher = ({
       if (kind === 'move') anchor = undefined
       return 'ours'
     }
-    if (!isPress && time < graceUntil) return 'grace'
+    if (!isPress && time >= graceFrom && time < graceUntil) return 'grace'
     if (kind === 'move' && place && before && isJitter(place, before, time)) return 'jitter'
     onInterrupt({ source: kind, ...(isPress && { at: place }) })
     return 'interrupt'

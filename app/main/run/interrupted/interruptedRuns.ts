@@ -36,21 +36,21 @@ export const createInterruptedRuns = ({
   /** Closes the run of a chat. Answers also one that was closed earlier, if it is still to be reported. */
   const closeRun = async (
     conversationId: string,
-    launchedAt: number,
+    before: number | null,
   ): Promise<ClosedRun | null> => {
     const { plan, memory } = await storage.getConversation(conversationId)
     if (!plan?.warehouse || plan.warehouse.reportedAt) return null
     const outcome = rememberedOutcome(memory, plan)
-    if (outcome && (plan.interruptedAt || isUntold(plan, launchedAt))) {
+    if (outcome && (plan.interruptedAt || isUntold(plan, before))) {
       return { conversationId, plan, outcome, isClosedNow: false }
     }
 
     const closed = await storage.changeConversationPlan({
       conversationId,
       apply: (plan, remember) => {
-        const leftWaiting = isLeftWaiting(plan, launchedAt)
-        if (leftWaiting || isDead(plan, launchedAt)) closePlan(plan, { leftWaiting })
-        else if (!isUntold(plan, launchedAt)) return false
+        const leftWaiting = isLeftWaiting(plan, before)
+        if (leftWaiting || isDead(plan, before)) closePlan(plan, { leftWaiting })
+        else if (!isUntold(plan, before)) return false
         remember(runEntry(plan, { outcome: outcomeOf(plan), summary: stepRundown(plan) }))
         return true
       },
@@ -93,10 +93,10 @@ export const createInterruptedRuns = ({
     if (runs.length > 0) onChanged(runs.map(({ conversationId }) => conversationId))
   }
 
-  const sweepChats = async (launchedAt: number) => {
+  const sweepChats = async (before: number | null) => {
     const account = await reports.getAccount()
     const chats = await storage.listConversations({ owner: conversationOwner() })
-    const runs = await collect(chats, ({ id }) => closeRun(id, launchedAt))
+    const runs = await collect(chats, ({ id }) => closeRun(id, before))
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
     tell(closed)
     // The reports come last, since each may take a minute. Without an account they wait for the next sign-in.
@@ -108,8 +108,8 @@ export const createInterruptedRuns = ({
   }
 
   return {
-    /** Closes the runs that began before then. Those of this process go on. */
-    sweep: (launchedAt = performance.timeOrigin) => inOrder('sweep', () => sweepChats(launchedAt)),
+    /** Closes the runs of earlier processes, or all that began before a time. */
+    sweep: (before: number | null = null) => inOrder('sweep', () => sweepChats(before)),
   }
 }
 

@@ -15,7 +15,7 @@ const GATES_HOLD_MS = 1000
 type Dependencies = Pick<Clock, 'now'> & {
   gates: Gates
   /** Brings the account's rows up to date, as far as that goes quickly. */
-  syncRows: () => Promise<unknown>
+  syncRows: () => Promise<{ ok: boolean; offline?: true }>
   rows: AccountRows
   pending: PendingRuns
   findTask: FindTask
@@ -61,12 +61,12 @@ export const createAttempts = ({
     run: PendingRun,
   ) => {
     const began = now()
-    const task = await findTask(task_id)
-    if (typeof task === 'object') {
-      // Another computer may have removed the row, or moved it.
-      await syncRows()
-      await rows.takeOver()
-    }
+    const found = await findTask(task_id)
+    // Another computer may have removed the row, or moved it.
+    const { offline } = typeof found === 'object' ? await syncRows() : {}
+    if (typeof found === 'object') await rows.takeOver()
+    // A service that gives no news keeps no task from running. Without a way to it, the run could only fail.
+    const task = offline ? 'unreachable' : found
     const isSame = pending.get(id) === run && rows.find(id)?.task_id === task_id
     if (!isSame || (now() - began > GATES_HOLD_MS && isHeld(run))) return
 

@@ -16,6 +16,8 @@ export type LocalRow = {
   isActive: boolean
   /** Null until it is worked out. */
   nextRun: NextRun | null
+  /** The time for which it ran last, so that a clock that is set back brings no second run for it. */
+  ranFor: string | null
   /** How many of its last runs have failed, one after another. */
   failures: number
   pausedReason: PausedReason | null
@@ -24,6 +26,7 @@ export type LocalRow = {
 export const FIRST_SEEN: LocalRow = {
   isActive: false,
   nextRun: null,
+  ranFor: null,
   failures: 0,
   pausedReason: null,
   lastResult: null,
@@ -35,6 +38,7 @@ const table = <Value extends z.ZodType>(value: Value) =>
 const FileSchema = z.object({
   activeById: table(z.boolean()),
   nextRunAtById: table(z.object({ at: z.iso.datetime().nullable(), key: z.string() })),
+  ranForById: table(z.iso.datetime()),
   consecutiveFailuresById: table(z.int()),
   pausedById: table(PausedReasonSchema),
   lastResultById: table(LastResultSchema),
@@ -49,6 +53,7 @@ export const rowsIn = (content: object) => {
     {
       isActive: file.activeById[id] ?? false,
       nextRun: file.nextRunAtById[id] ?? null,
+      ranFor: file.ranForById[id] ?? null,
       failures: file.consecutiveFailuresById[id] ?? 0,
       pausedReason: file.pausedById[id] ?? null,
       lastResult: file.lastResultById[id] ?? null,
@@ -65,6 +70,7 @@ export const toFile = (rows: Map<string, LocalRow>) => {
     version: LOCAL_VERSION,
     activeById: tableOf(({ isActive }) => isActive),
     nextRunAtById: tableOf(({ nextRun }) => nextRun),
+    ranForById: tableOf(({ ranFor }) => ranFor),
     consecutiveFailuresById: tableOf(({ failures }) => failures || null),
     pausedById: tableOf(({ pausedReason }) => pausedReason),
     lastResultById: tableOf(({ lastResult }) => lastResult),

@@ -60,7 +60,8 @@ export const createRunResults = ({
     const known = local.get(scheduledTaskId)
     // A run that the user asked for takes the place of one whose time had come, and of no later one.
     const wasDue = known.nextRun !== null && timeOf(known.nextRun) <= now()
-    if (row && (wasDue || !isManual)) known.nextRun = nextRunAfter(row, now())
+    if (wasDue) known.ranFor = known.nextRun?.at ?? null
+    if (row && (wasDue || !isManual)) known.nextRun = nextRunAfter(row, now(), known.ranFor)
     debug('scheduler.runStarted', { scheduledTaskId, manual: isManual })
     background.start(local.write)
     background.start(tellState)

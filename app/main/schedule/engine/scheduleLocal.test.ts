@@ -20,6 +20,7 @@ test('the file tells what only this computer knows', async () => {
     version: 1,
     activeById: { [id]: true },
     nextRunAtById: { [id]: { at: '2026-12-02T10:30:00.000Z', key: '30 10 * * *|UTC|' } },
+    ranForById: { [id]: '2026-12-01T10:30:00.000Z' },
     consecutiveFailuresById: {},
     pausedById: {},
     lastResultById: {

@@ -31,25 +31,19 @@ const timeAfter = (row: Timing, after: number) => {
   }
 }
 
-export const nextRunAfter = (row: Timing, after: number): NextRun => {
-  const time = timeAfter(row, after)
+/** The next run after a time, but not for the time for which the row ran last: the clock may have been set back. */
+export const nextRunAfter = (row: Timing, after: number, ranFor: string | null = null): NextRun => {
+  const first = timeAfter(row, after)
+  const time = first !== null && first === Date.parse(ranFor ?? '') ? timeAfter(row, first) : first
   return { at: time === null ? null : new Date(time).toISOString(), key: rowKey(row) }
 }
 
 /** Infinite when there is no further run. */
 export const timeOf = ({ at }: NextRun) => (at === null ? Number.POSITIVE_INFINITY : Date.parse(at))
 
-/**
- * Whether the next run that was stored still holds. After a run it may be the second from now, if the clock was set
- * back a little. A later one was stored while the clock was far ahead, and would stop the row for as long.
- */
-export const isCurrent = (known: NextRun, row: Timing, time: number) => {
-  if (known.key !== rowKey(row)) return false
-  if (timeOf(known) <= time) return true
-  const first = timeAfter(row, time)
-  const second = first === null ? null : timeAfter(row, first)
-  return second === null || timeOf(known) <= second
-}
+/** Whether the time has come for the run that was stored as the next one. Any other may rest on a wrong clock. */
+export const hasCome = (known: NextRun, row: Timing, time: number) =>
+  known.key === rowKey(row) && timeOf(known) <= time
 
 /** The last run whose time has come since the known one, or that one itself. */
 export const newestRun = (row: Timing, known: NextRun, time: number): NextRun => {
