@@ -108,7 +108,13 @@ export type WindowListOptions = { accessibilityPermission: false }
 export type SystemWindow = {
   id: number
   title?: string
-  owner?: { name?: string; path?: string; processId?: number }
+  owner?: {
+    name?: string
+    /** What the menu of applications calls it, where that is known. */
+    menuNames?: string[]
+    path?: string
+    processId?: number
+  }
   bounds?: Rectangle
 }
 

@@ -16,24 +16,28 @@ const listed = ['WordPad', 'Zoom Workplace', 'Word 2019', 'Word', 'Notepad++', '
 const startMenu = listed.map((app) => `${app}\t{id} of ${app}`).join('\n')
 const stdout = Buffer.from(startMenu).toString('base64')
 test.each([
-  { name: 'word', started: 'Word' },
-  { name: 'Microsoft Word', started: 'Word 2019' },
-  { name: 'Zoom', started: 'Zoom Workplace' },
-  { name: ' o’reilly ', started: 'O’’Reilly' },
-  { name: '备忘录', started: '备忘录' },
-])('of all that the Start menu lists, "$name" starts $started', async ({ name, started }) => {
+  { name: 'word', started: 'Word', app: 'Word' },
+  { name: 'Microsoft Word', started: 'Word 2019', app: 'Word 2019' },
+  { name: 'Zoom', started: 'Zoom Workplace', app: 'Zoom' },
+  { name: ' o’reilly ', started: 'O’’Reilly', app: 'O’Reilly' },
+  { name: '备忘录', started: '备忘录', app: '备忘录' },
+])('of all that the Start menu lists, "$name" starts $started', async ({ name, started, app }) => {
   const { result, commands, timeouts } = launch(name, 'win32', { stdout })
-  expect(await result).toEqual({ ok: true })
+  expect(await result).toEqual({ ok: true, app })
   const [list, start] = commands.map((command) => command.at(-1))
   expect(list).toContain('Get-StartApps')
   expect(start).toContain(`Start-Process 'shell:AppsFolder\\{id} of ${started}'\n`)
   expect(timeouts).toEqual([30_000, 30_000])
 })
 
-test('macOS takes the name as one argument', async () => {
-  const { result, commands, timeouts } = launch("O'Reilly Reader", 'darwin')
-  expect(await result).toEqual({ ok: true })
-  expect(commands).toEqual([['open', '-a', "O'Reilly Reader"]])
+test.each([
+  { name: "O'Reilly Reader", app: "O'Reilly Reader" },
+  { name: 'Chrome', app: 'Google Chrome' },
+  { name: 'Google Chrome Beta', app: 'Google Chrome Beta' },
+])('macOS takes "$name" as one argument', async ({ name, app }) => {
+  const { result, commands, timeouts } = launch(name, 'darwin')
+  expect(await result).toEqual({ ok: true, app })
+  expect(commands).toEqual([['open', '-a', app]])
   expect(timeouts).toEqual([30_000])
 })
 

@@ -1,15 +1,38 @@
 import type { CommandResult, Exec } from '../platform/commands'
 import { powershellArgs, powershellText } from '../platform/powershell'
+import { resolveBrowser } from './browsers'
 import { holdsWordsOf, isSameApplication } from './foregroundCheck'
 
 /** Windows alone takes over 15 s when it is busy, for PowerShell's start and the list of applications. */
 const LAUNCH_TIMEOUT_MS = 30_000
 
-type LaunchResult = { ok: true } | { ok: false; notFound: boolean; error: string }
+/** `app` is the name by which its windows are found. */
+type LaunchResult = { ok: true; app: string } | { ok: false; notFound: boolean; error: string }
 type Dependencies = { assertTurn: () => void; exec: Exec; platform: string }
+export type AppLauncher = ReturnType<typeof createAppLauncher>
 
 /** Starts applications by the names under which the system lists them. */
 export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) => {
+  const options = { timeoutMs: LAUNCH_TIMEOUT_MS }
+  const listApps = () => exec('powershell', powershellArgs(LIST_APPS), options)
+
+  /** Whether an application is called just so, and not only begins like that. False where nobody can tell. */
+  const isInstalled = async (name: string) => {
+    switch (platform) {
+      case 'win32': {
+        const { ok, stdout } = await listApps()
+        return ok && readApps(stdout).some((app) => isSameApplication(name, app.name))
+      }
+      case 'darwin': {
+        // The command would take such a name for an option, which can hold a script.
+        if (name.startsWith('-')) return false
+        return (await exec('osascript', ['-e', FIND_APP, macNameOf(name)])).ok
+      }
+      default:
+        return false
+    }
+  }
+
   const launchAppNative = async (appName: string): Promise<LaunchResult> => {
     const name = appName.trim()
     if (!name) throw new Error('launchAppNative requires an app name.')
@@ -18,29 +41,41 @@ export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) 
       notFound: true,
       error: `no installed app matches "${name}"`,
     } as const
-    const options = { timeoutMs: LAUNCH_TIMEOUT_MS }
 
     switch (platform) {
       case 'win32': {
-        const list = await exec('powershell', powershellArgs(LIST_APPS), options)
+        const list = await listApps()
         if (!list.ok) return commandFailed(list)
         const app = findApp(readApps(list.stdout), name)
         if (!app) return notFound
         assertTurn()
         const start = await exec('powershell', powershellArgs(startScript(app.id)), options)
-        return start.ok ? { ok: true } : commandFailed(start)
+        if (!start.ok) return commandFailed(start)
+        // Where the name was shortened, the windows may be shortened in another way.
+        return { ok: true, app: isSameApplication(name, app.name) ? app.name : name }
       }
       case 'darwin': {
         assertTurn()
-        const { ok } = await exec('open', ['-a', name], options)
-        return ok ? { ok } : notFound
+        const app = macNameOf(name)
+        const { ok } = await exec('open', ['-a', app], options)
+        return ok ? { ok, app } : notFound
       }
       default:
         throw new Error(`launchAppNative is not supported on ${platform}.`)
     }
   }
-  return { launchAppNative }
+  return { launchAppNative, isInstalled }
 }
+
+/** macOS knows whole names only: "Chrome" is not there, but Google Chrome is. */
+const macNameOf = (name: string) => {
+  const browser = resolveBrowser(name)?.mac
+  return browser && isSameApplication(name, browser) ? browser : name
+}
+/** Fails for a name that no application has, and starts none. */
+const FIND_APP = `on run arguments
+  id of application (item 1 of arguments)
+end run`
 
 const commandFailed = ({ error }: CommandResult) =>
   ({ ok: false, notFound: false, error: error?.message || 'launch command failed' }) as const

@@ -29,14 +29,23 @@ export const createWindowManager = ({
 }: Dependencies) => {
   const windows = createWindowList({ windowList, isOwnProcess, platform })
   const macApps = createMacApps({ assertTurn, exec })
-  const activation = createActivation({ windows, macApps, assertTurn, exec, platform, sleep })
+  const launcher = createAppLauncher({ assertTurn, exec, platform })
+  const activation = createActivation({
+    windows,
+    macApps,
+    launcher,
+    assertTurn,
+    exec,
+    platform,
+    sleep,
+  })
   const { focusForegroundApp } = activation
   return {
     ...windows,
     ...macApps,
     ...activation,
     ...createWindowPlacement({ focusForegroundApp, assertTurn, exec, platform }),
-    ...createAppLauncher({ assertTurn, exec, platform }),
+    ...launcher,
     ...createBrowsers({ windows, macApps, assertTurn, exec, platform, sleep }),
     ...createInputGuards({ windows, exec, platform }),
   }

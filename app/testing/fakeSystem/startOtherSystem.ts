@@ -68,6 +68,10 @@ export const startOtherSystem = ({
     [/IntPtr\](\d+)\n.*Async\(\$window, 3\)/s, order('maximize')],
     [/IntPtr\](\d+)\n/, order('move')],
     [/^open -a (.+?)(?: (http.+))?$/, start],
+    [
+      /id of application .*end run (.+)/s,
+      (name = '') => (installed.includes(name) ? {} : failure('no such application', 1)),
+    ],
     [/background only is false/, () => ({ stdout: [...started].join(', ') })],
     [/whose frontmost is true/, () => ({ stdout: frontmostApp })],
     [/reopen.*end run (.+)/s, raise],

@@ -48,7 +48,8 @@ export const createLaunchApps = ({
     const launched = await windowManager.launchAppNative(app)
     debug('launchApp.shell', { app, via: 'launch', ...launched })
     if (launched.ok) {
-      return { ok: true, line: `Launched ${app}`, verify: await pollLaunchForeground(chat, app) }
+      const verify = await pollLaunchForeground(chat, launched.app)
+      return { ok: true, line: `Launched ${app}`, verify }
     }
     const { notFound, error } = launched
     const hint = notFound ? ` ${websiteHint(app)}` : ''

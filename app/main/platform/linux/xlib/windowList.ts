@@ -1,6 +1,7 @@
 import { readlinkSync } from 'node:fs'
 import koffi from 'koffi'
 import type { Rectangle, SystemWindow, WindowList } from '../../desktop'
+import { menuNamesOf } from '../menuNames'
 import { readGeometry, toFill } from './geometry'
 import { getXDisplay, type XDisplay } from './xDisplay'
 
@@ -67,13 +68,18 @@ const describe = (xDisplay: XDisplay, id: number): SystemWindow | undefined => {
   if (!bounds) return undefined
   const readText = (name: string, encoding: BufferEncoding) =>
     Buffer.from(xDisplay.readProperty(id, name)).toString(encoding)
-  const [instance, program] = readText('WM_CLASS', 'latin1').split('\0')
+  const [instance = '', program = ''] = readText('WM_CLASS', 'latin1').split('\0')
   const [processId = 0] = xDisplay.readProperty(id, '_NET_WM_PID')
   return {
     id,
     // Old programs have only the second name, in Latin letters.
     title: readText('_NET_WM_NAME', 'utf8') || readText('WM_NAME', 'latin1'),
-    owner: { name: program || instance, path: fileOf(processId), processId },
+    owner: {
+      name: program || instance,
+      menuNames: menuNamesOf([program, instance]),
+      path: fileOf(processId),
+      processId,
+    },
     bounds,
   }
 }
