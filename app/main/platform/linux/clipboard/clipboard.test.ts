@@ -76,3 +76,13 @@ test('without its program the clipboard fails in both ways', async () => {
   await expect(clipboard.readText()).rejects.toThrow('cannot be read')
   await expect(clipboard.writeText('text')).rejects.toThrow('Nothing can be put')
 })
+
+test('what is concealed can be pasted on a display that has started anew, too', async () => {
+  await clipboard.writeConcealedText('before')
+  expect(await readAs('UTF8_STRING')).toBe('before')
+  await desktop.restartDisplay()
+  // Another program has come first, so that names have other numbers than before.
+  await desktop.ask('xclip', '-selection', 'clipboard', '-out', '-target', 'image/png')
+  await clipboard.writeConcealedText('after')
+  expect(await readAs('UTF8_STRING')).toBe('after')
+})

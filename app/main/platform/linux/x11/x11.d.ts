@@ -41,6 +41,8 @@ declare module 'x11' {
     sync(callback: Callback<unknown>): void
     terminate(): void
 
+    /** The numbers of names that are known already. */
+    atoms: Record<string, number>
     AllocID(): number
     CreateWindow(
       id: number,
