@@ -30,6 +30,7 @@ export const registerIpc = (platform: Platform) => {
     // The runs come later. Nobody calls these before the first one.
     stopRun: () => runs.runState.requestStop(),
     holdTurn: (isUnfinished) => runs.turn.compose(isUnfinished),
+    isDriving: () => runs.runState.isDriving(),
     tellOfRun: () => runs.driving.tellAgain(),
   })
   const service = createService({ platform, stores, shell })

@@ -5,17 +5,21 @@ import type { PowerMonitor } from '../platform/powerMonitor'
 const QUIET_S = 5
 const POLL_MS = 250
 
-type Dependencies = { powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime'> }
+type Dependencies = {
+  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime'>
+  isDriving?: () => boolean
+}
 export type QuietMoment = ReturnType<typeof createQuietMoment>
 
 /**
- * Waits until mouse and keyboard rest. Answers false once that is not wanted any more. The program may end meanwhile.
+ * Waits until mouse and keyboard rest, and no agent has them. Answers false once that is not wanted any more. The
+ * program may end meanwhile.
  */
 export const createQuietMoment =
-  ({ powerMonitor }: Dependencies) =>
+  ({ powerMonitor, isDriving }: Dependencies) =>
   async (isWanted = () => true) => {
     while (isWanted()) {
-      if (powerMonitor.getSystemIdleTime() >= QUIET_S) return true
+      if (!isDriving?.() && powerMonitor.getSystemIdleTime() >= QUIET_S) return true
       await sleep(POLL_MS, undefined, { ref: false })
     }
     return false

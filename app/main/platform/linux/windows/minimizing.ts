@@ -2,6 +2,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { ProgramPage } from '../page/programPage'
 import type { NativeWindow } from '../x11/nativeWindow'
 
+/** A page that is busy answers later. By then a run would long have looked at the screen. */
+const LONGEST_SETTLE_MS = 500
 const MINIMIZED_MS = 200
 /** Some window managers minimize nothing. */
 const MOST_TRIES = 5
@@ -27,10 +29,9 @@ export const createMinimizing = ({ getView }: Dependencies) => {
   return {
     start: () => {
       isWanted = true
+      const settled = getView()?.content.closeSettled()
       // A browser that ends meanwhile has no window left.
-      getView()
-        ?.content.closeSettled()
-        .then(insist, () => {})
+      if (settled) Promise.race([settled, sleep(LONGEST_SETTLE_MS)]).then(insist, () => {})
     },
     /** To be called when the window is to be seen again. */
     stop: () => {
