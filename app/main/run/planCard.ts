@@ -19,7 +19,7 @@ export const createApprovePlan =
     return runApproved(run, startedHere(onScreen(plan, offScreen)))
   }
 
-/** Lets the run of an old plan begin now. By its age it would be closed as one that an earlier process has left. */
+/** Lets the run of a plan that an earlier process has made begin now, and not before the program has started. */
 const startedHere = (plan: Plan): Plan => {
   const { warehouse } = plan
   if (!warehouse || Date.parse(warehouse.startedAt) >= performance.timeOrigin) return plan

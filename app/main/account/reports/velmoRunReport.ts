@@ -7,7 +7,7 @@ const SCHEME = /^[a-z][a-z\d+.-]*:/i
 
 /** The record that a goal carries from its first moment on, for the report of its run. */
 export const newWarehouse = (): RunReport => ({
-  id: newRunId(),
+  id: randomUUID(),
   startedAt: new Date().toISOString(),
   taskId: null,
   scheduledTaskId: null,
@@ -23,15 +23,6 @@ export const newWarehouse = (): RunReport => ({
   stepsDone: null,
   reportedAt: null,
 })
-
-const begunHere = new Set<string>()
-const newRunId = () => {
-  const id = randomUUID()
-  begunHere.add(id)
-  return id
-}
-/** Whether this process has begun the run. Its time would not tell, since clocks are set. */
-export const hasBegunHere = (runId: string) => begunHere.has(runId)
 
 /** A plan of an earlier version may have no record, or one without lists. */
 type Lists = Partial<Pick<RunReport, 'apps' | 'domains'>> | null | undefined
