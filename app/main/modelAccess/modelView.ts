@@ -3,8 +3,12 @@ import type { SettingsState } from '../../shared/records/settings'
 import type { Point, Size } from '../platform/desktop'
 import { roundHalfUp } from '../screen/roundHalfUp'
 
-/** Clicks hit best on pictures of about these widths. Much wider ones are refused for the models of Anthropic. */
-export const ANTHROPIC_DISPLAY = { width: 1280, height: 800 }
+type Standard = Size & { mostPixels?: number }
+/**
+ * Clicks hit best on pictures of about these widths. Anthropic refuses those of more than 5 MB, which a picture of more
+ * pixels may have, as that of an upright screen.
+ */
+export const ANTHROPIC_DISPLAY: Standard = { width: 1280, height: 800, mostPixels: 1280 * 1024 }
 export const STANDARD_DISPLAY = { width: 1440, height: 900 }
 
 /** The screen as it was captured. */
@@ -32,12 +36,14 @@ export const viewFor = (
 }
 
 /** No picture is wider than the standard one, which also stands for a capture whose size nobody knows. */
-export const viewWithin = (standard: Size, capture: Partial<Size>): View => {
+export const viewWithin = (standard: Standard, capture: Partial<Size>): View => {
   const size = {
     width: capture.width || standard.width,
     height: capture.height || standard.height,
   }
-  const width = Math.min(size.width, standard.width)
+  const { mostPixels = Number.POSITIVE_INFINITY } = standard
+  const widest = Math.floor(Math.sqrt((mostPixels * size.width) / size.height))
+  const width = Math.min(size.width, standard.width, widest)
   const height = roundHalfUp((size.height * width) / size.width)
   return {
     size,
