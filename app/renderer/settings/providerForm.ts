@@ -5,12 +5,13 @@ import type { PageState } from '../pageState'
 import { keyRow } from './keyRow'
 
 type Dependencies = {
-  state: Pick<PageState, 'settings'>
+  state: Pick<PageState, 'settings' | 'scheduleState'>
   save: (change: SettingsChange) => Promise<void>
 }
 
 /** Whose models are asked, with which key and at which address. One button saves all of it. */
-export const createProviderForm = ({ state: { settings }, save }: Dependencies) => {
+export const createProviderForm = ({ state, save }: Dependencies) => {
+  const { settings, scheduleState } = state
   const { providerSelect, apiKeyRow, apiKeyLabel, apiKeyHint, apiKeyInput } = findElements({
     providerSelect: HTMLSelectElement,
     apiKeyRow: HTMLElement,
@@ -18,6 +19,7 @@ export const createProviderForm = ({ state: { settings }, save }: Dependencies) 
     apiKeyHint: HTMLElement,
     apiKeyInput: HTMLInputElement,
   })
+  const { restingSchedules } = findElements({ restingSchedules: HTMLElement })
   const { openaiBaseUrlInput, anthropicBaseUrlInput, velmoBaseUrlInput } = findElements({
     openaiBaseUrlInput: HTMLInputElement,
     anthropicBaseUrlInput: HTMLInputElement,
@@ -34,6 +36,7 @@ export const createProviderForm = ({ state: { settings }, save }: Dependencies) 
     const hasKey = settings.value?.providersWithKey.includes(provider.value) ?? false
     const row = keyRow(provider.value, hasKey)
     apiKeyRow.hidden = !row
+    restingSchedules.hidden = !row || !scheduleState.value.rows.some(({ active }) => active)
     if (!row) return
     apiKeyLabel.textContent = row.label
     apiKeyHint.textContent = row.hint
