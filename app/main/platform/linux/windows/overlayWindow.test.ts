@@ -49,6 +49,11 @@ test('clicks can go through the overlay, after a crash as well, and keys always 
   // A busy window manager does this when it hears late of a new window.
   await desktop.ask('xdotool', 'windowunmap', id)
   await waitUntil('it is back', findPage)
+  // So does that of Xfce, which had the window in a frame of its own for a moment.
+  await desktop.ask('xdotool', 'windowmove', id, '5', '26')
+  await waitUntil('it fills the overlay again', async () =>
+    (await desktop.ask('xwininfo', '-id', id)).includes('upper-left X:  400'),
+  )
   expect(await click()).toBe('above')
   await desktop.ask('xdotool', 'type', 'abc')
   const beneath = await openPage('beneath.html')

@@ -115,9 +115,10 @@ export const createNativeWindow = ({ xServer, id }: Dependencies) => {
     eventMask: eventMask.PropertyChange | eventMask.StructureNotify | eventMask.FocusChange,
   })
   /** To be called for every event of this window. */
-  const notice = ({ name, atom, parent: next = root }: XEvent) => {
+  const notice = ({ name, atom, parent: next = root, x = 0, y = 0 }: XEvent) => {
     if (name === 'PropertyNotify' && atom === atoms.WM_STATE) stateChanged().catch(() => {})
     if (name === 'ConfigureNotify' || atom === atoms._NET_WM_STATE) boundsChanged().catch(() => {})
+    if (name === 'ConfigureNotify') events.emit('moved', { x, y })
     if (name === 'FocusIn') focusCame()
     if (name === 'ReparentNotify') {
       parent = next
@@ -208,6 +209,7 @@ export const createNativeWindow = ({ xServer, id }: Dependencies) => {
         colour,
         onReparented: (listener) => events.on('reparented', listener),
         onUnmapped: (listener) => events.on('unmapped', listener),
+        onMoved: (listener) => events.on('moved', listener),
       }),
   }
 }

@@ -11,6 +11,9 @@ declare module 'x11' {
     /** The window named by an event of the shape extension. */
     window?: number
     parent?: number
+    /** In events of a changed size or place: where the window is within its parent. */
+    x?: number
+    y?: number
     atom?: number
     /** In events of a changed property: 1 when it was removed. */
     state?: number
