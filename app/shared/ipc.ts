@@ -15,7 +15,7 @@ import type {
 import type { DraftedApi } from './records/connectorDraft'
 import type { Conversation, ConversationEntry, Message } from './records/conversation'
 import type { Credential, CredentialsView, LoginDraft, Pin } from './records/credential'
-import type { OverlayMove, OverlayRunState } from './records/overlayRunState'
+import type { OverlayMove, OverlayRunState, PagePlace } from './records/overlayRunState'
 import type { PermissionAnswer, PermissionStatus, PrivacyPane } from './records/permissions'
 import type { Plan } from './records/plan'
 import type { ProjectsState, ProjectsView, SkillsAnswer, WriteTarget } from './records/projects'
@@ -265,8 +265,8 @@ export const IPC = {
     SyncPlan: request<OfChat, { ok: true } | { ok: false; reason: 'run_active' }>(
       'overlay:syncPlan',
     ),
-    /** Tells how high the overlay's page is. */
-    Fit: request<{ height: number }, { ok: true }>('overlay:fit'),
+    /** Tells how high the overlay's page is, and where on it one stops the run. */
+    Fit: request<{ height: number; stop?: PagePlace }, { ok: true }>('overlay:fit'),
   },
   Turn: {
     /** The user gives the desktop back, without waiting. */

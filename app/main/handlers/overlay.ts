@@ -29,8 +29,8 @@ export const handleOverlay = ({ stores, shell, runs }: Dependencies) => {
     overlay.move(drag)
     return DONE
   })
-  pages.handle(IPC.Overlay.Fit, ({ height }) => {
-    overlay.fit(height)
+  pages.handle(IPC.Overlay.Fit, ({ height, stop }) => {
+    overlay.fit(height, stop)
     return DONE
   })
   pages.handle(IPC.Overlay.SyncPlan, ({ conversationId }) =>

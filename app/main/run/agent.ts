@@ -45,7 +45,8 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     overlay: Pick<
       OverlayController,
       'showInactive' | 'hide' | 'setTurnState' | 'bounds' | 'clearPlan'
-    >
+    > &
+      Partial<Pick<OverlayController, 'isShown' | 'isOnStop'>>
     pages: Pick<PageBridge, 'tell'>
     menu: Pick<AppMenu, 'setRunActive'>
     tray: Pick<TrayController, 'setState'>

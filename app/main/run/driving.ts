@@ -9,6 +9,8 @@ import type { RunState } from './runState'
 
 const LONGEST_MINIMIZE_MS = 2000
 const POLL_MS = 20
+/** On a busy computer the small window comes late. Without it, nobody would see what the agent does, nor a Stop. */
+const LONGEST_OVERLAY_MS = 30_000
 /** What was beneath the window has to draw itself anew. */
 const UNCOVERED = { floorMs: 500, ceilingMs: 1500 }
 
@@ -23,7 +25,8 @@ type Dependencies = {
   mainWindow: MainWindow
   pages: Pick<PageBridge, 'tell'>
   settleScreen: CuaExecutor['settleScreen']
-  overlay: Pick<OverlayController, 'showInactive' | 'hide'>
+  overlay: Pick<OverlayController, 'showInactive' | 'hide'> &
+    Partial<Pick<OverlayController, 'isShown'>>
   debug: Debug
 }
 export type Driving = ReturnType<typeof createDriving>
@@ -55,6 +58,15 @@ export const createDriving = (dependencies: Dependencies) => {
   const clearScreen = () =>
     minimizeWindow().catch((error) => debug('run.notCleared', summarizeError(error)))
 
+  const untilOverlayShown = async () => {
+    const { isShown = () => true } = overlay
+    const end = Date.now() + LONGEST_OVERLAY_MS
+    while (!isShown() && turn.state() === 'ai') {
+      if (Date.now() >= end) throw new Error(WITHOUT_OVERLAY)
+      await turn.wait(POLL_MS)
+    }
+  }
+
   const tellDriving = () => {
     const driving = isDriving && runState.driveMode() === 'cua'
     pages.tell(IPC.Events.Driving, { driving })
@@ -74,7 +86,9 @@ export const createDriving = (dependencies: Dependencies) => {
       overlay.showInactive({ forRun })
       runState.setRunActive(true)
       tellDriving()
-      cleared = clearScreen()
+      cleared = Promise.all([clearScreen(), untilOverlayShown()]).then(() => {})
+      // Whoever is about to act waits for it, and hears of it then.
+      cleared.catch(() => {})
       return cleared
     },
     end: () => {
@@ -97,3 +111,6 @@ export const createDriving = (dependencies: Dependencies) => {
     },
   }
 }
+
+const WITHOUT_OVERLAY =
+  'VelmoLink could not open the small window that shows what it does and has the Stop button, so it did nothing. Try again.'

@@ -33,7 +33,7 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     runStop,
     powerSaveBlocker: { start: note('display.hold', 0), stop: note('display.release') },
     menu: { setRunActive: note('menu') },
-    overlay: { setTurnState: note('overlay'), bounds: () => BOUNDS },
+    overlay: { setTurnState: note('overlay'), bounds: () => BOUNDS, isOnStop: ({ x }) => x > 200 },
     debug: note('log'),
     onDriveOver: note('onDriveOver'),
     stoppedIdle: note('stoppedIdle'),
@@ -153,6 +153,13 @@ test('a click in the turn of the user is logged with its place, and no movement 
   runState.onHumanInput({ source: 'move' })
   expect(takeCalls()).toEqual([['log', 'turn.humanPress', { x: 1, y: 2, overlay: BOUNDS }]])
   turn.disarm()
+})
+
+test('a press on Stop is one, though it went through the window to what lies beneath', () => {
+  const { runState, turn, runStop } = start()
+  runState.setRunActive(true)
+  runState.onHumanInput({ source: 'button', at: { x: 201, y: 20 } })
+  expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])
 })
 
 test('the loop without computer use is stopped by what the user does', () => {

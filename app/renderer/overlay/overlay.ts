@@ -18,8 +18,9 @@ guardPresses({ isAskedFor })
 
 installRendererErrorReporting({ invoke })
 
-const { overlayTitleBar, overlayPlanPanel } = findElements({
+const { overlayTitleBar, overlayStopBtn, overlayPlanPanel } = findElements({
   overlayTitleBar: HTMLElement,
+  overlayStopBtn: HTMLElement,
   overlayPlanPanel: HTMLElement,
 })
 const state = createOverlayState({ on })
@@ -39,11 +40,15 @@ invoke(IPC.Settings.Get).then(({ darkMode }) => {
 /** The window follows the height of its page. */
 const fitWindow = () => {
   const { height } = document.body.getBoundingClientRect()
-  void invoke(IPC.Overlay.Fit, { height: Math.ceil(height) })
+  const { x, y, width, height: stopHeight } = overlayStopBtn.getBoundingClientRect()
+  const stop = { x, y, width, height: stopHeight }
+  void invoke(IPC.Overlay.Fit, { height: Math.ceil(height), stop })
 }
 const sizes = new ResizeObserver(fitWindow)
 const isTold = computed(() => state.run.value !== null)
 effect(() => {
   // The window shows with its first height, so there is none before the page has something to say.
-  if (isTold.value) sizes.observe(document.body)
+  if (!isTold.value) return
+  sizes.observe(document.body)
+  sizes.observe(overlayStopBtn)
 })

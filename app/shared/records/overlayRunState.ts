@@ -19,3 +19,6 @@ export type OverlayRunState = {
 
 /** A drag of the overlay, in the page's pixels since its start. */
 export type OverlayMove = { phase: 'start' } | { phase: 'drag'; dx: number; dy: number }
+
+/** A part of a page, in the page's pixels. */
+export type PagePlace = { x: number; y: number; width: number; height: number }

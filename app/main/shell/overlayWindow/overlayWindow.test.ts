@@ -110,3 +110,13 @@ test('a turn that is none is refused', async () => {
     'overlay: unknown turn state "stopped"',
   )
 })
+
+test('it knows which part of the screen its Stop is on, while it can be seen', async () => {
+  const { overlay } = start(await temporaryFolder())
+  overlay.showInactive()
+  const stop = { x: 240, y: 8, width: 50, height: 24 }
+  overlay.fit(200, stop)
+  const { x, y } = overlay.workBounds() ?? { x: 0, y: 0 }
+  const isOnStop = (right: number, down: number) => overlay.isOnStop({ x: x + right, y: y + down })
+  expect([isOnStop(241, 9), isOnStop(239, 9), isOnStop(241, 33)]).toEqual([true, false, false])
+})

@@ -45,6 +45,11 @@ const ERRORS = 2
 const CHATTER = /:ERROR:(dbus|third_party)\//
 const LAST_WORDS_MS = 500
 
+/** The page of a window comes within this time after the process has ended that hands it over. */
+const PAGE_COMES_MS = 5000
+/** On a very busy computer such a process may end without having handed over anything. */
+const MOST_HAND_OVERS = 2
+
 type Options = {
   /** Where the browser keeps what it remembers. */
   profile: string
@@ -109,11 +114,20 @@ export const startChromium = (given: Options) => {
   const askForPage = (number: number) => ({ number, page: pages.waitFor(number) })
   let first = firstWindow && askForPage(firstWindow)
 
+  const bringPage = async ({ number, page }: ReturnType<typeof askForPage>) => {
+    for (let count = 0; count < MOST_HAND_OVERS; count++) {
+      const isOver = handOver([...switches, windowSwitch(number)], options)
+      const present = await Promise.race([page, isOver.then(() => sleep(PAGE_COMES_MS))])
+      if (present) return present
+    }
+    throw new Error('Chromium has opened no window.')
+  }
   const openWindow = () => {
-    const asked = first || askForPage(newWindowNumber())
-    if (!first) handOver([...switches, windowSwitch(asked.number)], options)
+    const atStart = first
     first = undefined
-    return asked
+    if (atStart) return atStart
+    const asked = askForPage(newWindowNumber())
+    return { ...asked, page: bringPage(asked) }
   }
   return {
     processId: chromium.pid,
@@ -131,14 +145,18 @@ const windowSwitch = (number: number) => `--app=${firstAddress(number)}`
 /**
  * A process that passes its window on to the running browser of the same profile, and ends. Had that one
  * just gone, this would be a browser of its own: nobody sees it, it reaches nobody, and it ends with the
- * time-out or with this process, whichever comes first.
+ * time-out or with this process, whichever comes first. Settles with its end.
  */
 const handOver = (switches: string[], options: SpawnOptions) =>
-  spawn(CHROMIUM, [...switches, '--ozone-platform=headless'], {
-    ...options,
-    stdio: PIPE_TO_BROWSER,
-    timeout: 10_000,
-  }).on('error', () => {})
+  new Promise<void>((resolve) => {
+    spawn(CHROMIUM, [...switches, '--ozone-platform=headless'], {
+      ...options,
+      stdio: PIPE_TO_BROWSER,
+      timeout: 10_000,
+    })
+      .on('error', () => resolve())
+      .on('exit', () => resolve())
+  })
 
 /** Answers a function that gives the last line which may say why the browser ended. */
 const listenToErrors = (errors: Readable) => {
