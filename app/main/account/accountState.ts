@@ -110,6 +110,10 @@ export const createAccountState = ({
     noteOutOfCredits: () => {
       if (present) tellSignedIn({ ...present, user_credit_balance_usd: 0 })
     },
+    /** To be called when the service has taken the code of an e-mail. */
+    noteConfirmed: () => {
+      if (present) tellSignedIn({ ...present, user_email_verified: true })
+    },
     signOut: async (reason: 'user' | 'apiAuthFailure') => {
       await forgetName()
       await forgetBelongings()

@@ -1,5 +1,7 @@
 import { z } from 'zod'
 import { VelmoUserSchema } from '../../shared/records/account'
+import type { AccountChanges } from './accountChanges'
+import type { AccountState } from './accountState'
 import { type CallApi, failed } from './serviceCall'
 import type { SignedInAccount } from './signedInAccount'
 import type { WelcomePage } from './welcomePage'
@@ -14,12 +16,20 @@ const ConfirmedSchema = z
 
 type Dependencies = {
   callApi: CallApi
+  changes: Pick<AccountChanges, 'asOfNow'>
+  state: Pick<AccountState, 'noteConfirmed'>
   welcomePage: WelcomePage
   refreshAccount: SignedInAccount['refreshAccount']
 }
 
 /** An account shows with a code that its e-mail address is the user's own. */
-export const createEmailConfirmation = ({ callApi, welcomePage, refreshAccount }: Dependencies) => {
+export const createEmailConfirmation = ({
+  callApi,
+  changes,
+  state,
+  welcomePage,
+  refreshAccount,
+}: Dependencies) => {
   const post = async (route: string, body: object, sentenceFor: (status: number) => string) => {
     const answer = await callApi('POST', route, body)
     if (answer.ok) return answer
@@ -30,6 +40,7 @@ export const createEmailConfirmation = ({ callApi, welcomePage, refreshAccount }
 
   return {
     verifyEmail: async (code: string) => {
+      const change = changes.asOfNow()
       const answer = await post('/api/auth/verify-email', { code }, (status) => {
         if (status === 400) return "That code isn't right. Check the email and try again."
         if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
@@ -38,7 +49,9 @@ export const createEmailConfirmation = ({ callApi, welcomePage, refreshAccount }
       if (!answer.ok) return answer
       const { welcome_url, user } = ConfirmedSchema.parse(answer.json)
       welcomePage.open(welcome_url, user?.user_email)
-      await refreshAccount()
+      const { ok } = await refreshAccount()
+      // The lock goes, also when nobody can say just now what else there is to know of the account.
+      if (!ok) await change(async () => state.noteConfirmed())
       return { ok: true } as const
     },
     resendVerification: async () => {

@@ -116,6 +116,8 @@ export const createVelmoAccountController = ({
   const signIn = createSignIn({ settings, windows, changes, exchangeCode, debug })
   const { verifyEmail, resendVerification } = createEmailConfirmation({
     callApi,
+    changes,
+    state,
     welcomePage,
     refreshAccount,
   })
