@@ -24,7 +24,7 @@ import type { VelmoSchedules } from './velmoSchedules'
 type Dependencies = Clock &
   Omit<Gates, 'powerMonitor'> & {
     settings: Pick<Settings, 'getAll'>
-    schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove'>
+    schedules: Pick<VelmoSchedules, 'load' | 'save' | 'mayBeSaved' | 'remove'>
     /** Brings the account's rows up to date before one of them runs, as far as that goes quickly. */
     syncRows: () => Promise<{ ok: boolean; offline?: true }>
     projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'>

@@ -58,6 +58,7 @@ const startScheduler = async (userDataPath: string, load: LoadProjects, count: n
     schedules: {
       load: async () => ({ version: 1, syncedAt: '', rows }),
       save: unused,
+      mayBeSaved: unused,
       remove: unused,
     },
     syncRows: unused,

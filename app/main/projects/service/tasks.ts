@@ -1,5 +1,7 @@
 import { z } from 'zod'
 import { type AskService, text } from '../../account/askService'
+import { createLostAnswers } from '../../account/lostAnswers'
+import { failed } from '../../account/serviceCall'
 import { projectLabels, qualifiedName, withoutLineBreaks } from '../projectNames'
 import type { ProjectsFile } from '../projectsCache'
 import type { ProjectsSync } from './projectsSync'
@@ -20,12 +22,38 @@ type Dependencies = {
 
 /** The saved tasks at the service. Those that its review has approved are in the cache too. */
 export const createTasks = ({ ask, cache, sync }: Dependencies) => {
-  const createTask = async ({ name, instructions, projectId }: NewTask) => {
-    const answer = await ask(CreatedSchema, 'POST', '/api/tasks', {
+  const lostAnswers = createLostAnswers()
+
+  const send = ({ name, instructions, projectId }: NewTask) =>
+    ask(CreatedSchema, 'POST', '/api/tasks', {
       task_name: name,
       task_instructions: instructions,
       ...(projectId && { project_id: projectId }),
     })
+  /** Finds a task that the review has approved. The service may have put it into another project than was wished. */
+  const find = async ({ name, instructions }: NewTask) => {
+    const synced = await sync()
+    if (!synced.ok) return synced
+    const projects = (await cache.load())?.projects ?? []
+    for (const project of projects.filter(({ p2u_role }) => p2u_role !== 'VIEW')) {
+      const task = project.tasks.find(
+        ({ task_name, task_instructions }) =>
+          task_name === name && task_instructions === instructions,
+      )
+      if (task) return { ok: true as const, task, project }
+    }
+    return null
+  }
+
+  const createTask = async (wanted: NewTask) => {
+    const text = JSON.stringify(wanted)
+    const isTriedAgain = lostAnswers.isLost(text)
+    const answer = await lostAnswers.makeOnce(text, {
+      find: () => find(wanted),
+      make: () => send(wanted),
+    })
+    // No list has it yet, and nobody but the first try can have made it.
+    if (!answer.ok && isTriedAgain && answer.error === 'task_name_taken') return UNDER_REVIEW
     if (!answer.ok) return answer
     const { task, project } = answer
     // The service may have made the project for it.
@@ -45,3 +73,5 @@ export const createTasks = ({ ask, cache, sync }: Dependencies) => {
 
   return { createTask, readTask }
 }
+
+const UNDER_REVIEW = failed('VelmoLink is still checking this task. Try again in a minute.')

@@ -36,6 +36,22 @@ test('what cannot be scheduled is refused before the service hears of it', async
   })
 })
 
+test.each(['at once', 'after its list was synced'])(
+  'a schedule whose answer was lost is there once when it is saved again %s',
+  async (when) => {
+    const { account, addTask, scheduler, sync } = await startScheduledComputer({
+      at: '2026-12-01T10:00',
+    })
+    const edit = { taskId: await addTask('report'), preset: daily }
+    account.service.disturb('POST /api/scheduled-tasks', 'cutOff')
+    expect(await scheduler.save(edit)).toMatchObject({ ok: false, transport: true })
+    if (when !== 'at once') await sync()
+    expect(await scheduler.save(edit)).toMatchObject({ ok: true })
+    expect(account.service.schedules.size).toBe(1)
+    expect(await scheduler.save(edit)).toMatchObject({ ok: false })
+  },
+)
+
 test('a row that is changed while it waits goes by its new time', async () => {
   const { schedule, scheduler, advanceTo, user, runs, shownRow } = await startScheduledComputer({
     at: '2026-12-01T10:00',

@@ -1,0 +1,31 @@
+import type { ServiceFailure } from '../../shared/records/serviceFailure'
+
+type Attempt<Made> = {
+  /** Looks for it at the service. Null when it is not there, and a failure when nobody can say. */
+  find: () => Promise<Made | ServiceFailure | null>
+  make: () => Promise<Made | ServiceFailure>
+}
+export type LostAnswers = ReturnType<typeof createLostAnswers>
+
+/**
+ * Makes what must not be there twice. The service may have made it although its answer was lost, so whoever asks again
+ * for the same has it looked for first.
+ */
+export const createLostAnswers = () => {
+  /** What was asked for, as text. */
+  const lost = new Set<string>()
+
+  return {
+    isLost: (wanted: string) => lost.has(wanted),
+    makeOnce: async <Made extends { ok: true }>(
+      wanted: string,
+      { find, make }: Attempt<Made>,
+    ): Promise<Made | ServiceFailure> => {
+      const found = lost.has(wanted) ? await find() : null
+      const answer = found ?? (await make())
+      if (answer.ok) lost.delete(wanted)
+      else if (answer.transport) lost.add(wanted)
+      return answer
+    },
+  }
+}
