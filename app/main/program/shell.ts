@@ -16,7 +16,7 @@ import type { Stores } from './stores'
 
 type Dependencies = {
   platform: Platform
-  stores: Pick<Stores, 'userDataPath' | 'settings' | 'logPath' | 'debug'>
+  stores: Pick<Stores, 'userDataPath' | 'settings' | 'ownChats' | 'logPath' | 'debug'>
   /** Stops the run. The menu offers that while one drives. */
   stopRun?: () => void
   /** Keeps the desktop with the user while they write in a window of the program. */
@@ -62,6 +62,7 @@ export const createShell = (dependencies: Dependencies) => {
   const pages = createPageBridge({
     ipcMain: platform.ipcMain,
     getOwnPages: () => [getMainWindow()?.webContents, overlay.page()],
+    expectOwn: stores.ownChats.expectOwn,
   })
 
   const quietMoment = createQuietMoment({ powerMonitor: platform.powerMonitor, isDriving })

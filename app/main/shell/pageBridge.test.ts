@@ -9,7 +9,11 @@ test('only the pages that were given the bridge are answered', async () => {
   const openPage = () => new platform.BrowserWindow({} as WindowOptions).webContents
   const own = openPage()
   const other = openPage()
-  const { handle } = createPageBridge({ ipcMain: platform.ipcMain, getOwnPages: () => [own] })
+  const { handle } = createPageBridge({
+    ipcMain: platform.ipcMain,
+    getOwnPages: () => [own],
+    expectOwn: () => {},
+  })
   handle(IPC.Log.RendererError, () => ({ ok: true }))
   await expect(request('log:rendererError', {}, own)).resolves.toEqual({ ok: true })
   await expect(request('log:rendererError', {}, other)).rejects.toThrow('log:rendererError')

@@ -6,11 +6,13 @@ type Dependencies = {
   ipcMain: RequestRegistry
   /** The pages that were given the bridge. */
   getOwnPages: () => (WebContents | undefined)[]
+  /** Fails when a request is about something of another account, which may have been shown until just now. */
+  expectOwn: (argument: unknown) => void | Promise<void>
 }
 export type PageBridge = ReturnType<typeof createPageBridge>
 
 /** The main process's end of the bridge. A channel says what goes over it. */
-export const createPageBridge = ({ ipcMain, getOwnPages }: Dependencies) => {
+export const createPageBridge = ({ ipcMain, getOwnPages, expectOwn }: Dependencies) => {
   const isOwn = (page: WebContents) => getOwnPages().includes(page)
 
   /** Registers the one handler of a request. */
@@ -20,7 +22,9 @@ export const createPageBridge = ({ ipcMain, getOwnPages }: Dependencies) => {
   ) => {
     ipcMain.handle(channel, ({ sender }, argument) => {
       if (!isOwn(sender)) throw new Error(`${channel} is not for this page`)
-      return answer(argument as Argument, sender)
+      const give = () => answer(argument as Argument, sender)
+      const expected = expectOwn(argument)
+      return expected ? expected.then(give) : give()
     })
   }
   /** Tells every page that is open now. */

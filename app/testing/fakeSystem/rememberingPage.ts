@@ -14,6 +14,7 @@ export const rememberingPage = () => {
   const pages = createPageBridge({
     ipcMain: platform.ipcMain,
     getOwnPages: () => [page],
+    expectOwn: () => {},
   })
   return { ...remembering, window, page, pages, invoke }
 }

@@ -31,6 +31,8 @@ const chatQueues = createQueues()
 export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependencies) => {
   const conversationsDir = join(userDataPath, 'conversations')
   const index = createConversationIndex({ conversationsDir, debug })
+  /** Whose each chat is, by its id. That never changes. */
+  const owners = new Map<string, string>()
 
   const init = async () => {
     await mkdir(conversationsDir, NEW_FOLDER)
@@ -53,6 +55,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     const path = getConversationPath(conversationId)
     const conversation = await readJson<Conversation | null>(path, null)
     if (!conversation) throw new Error('Conversation not found')
+    owners.set(conversationId, conversation.owner ?? '')
     return completeConversation(conversation)
   }
   /** Nobody else changes or deletes the chat meanwhile. */
@@ -62,6 +65,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
   /** The newest first. */
   const listConversations = async ({ owner = '' } = {}) => {
     const entries = await index.readIndex()
+    for (const entry of entries) owners.set(entry.id, entry.owner ?? '')
     return entries
       .filter((entry) => (entry.owner ?? '') === owner)
       .sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0))
@@ -89,6 +93,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
       plan: null,
     }
     await save(conversation)
+    owners.set(conversation.id, owner)
     return conversation
   }
   const deleteConversation = (conversationId: string) =>
@@ -212,6 +217,8 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     init,
     listConversations,
     getConversation,
+    /** Undefined for a chat that was neither listed nor read yet. */
+    ownerOf: (conversationId: string) => owners.get(conversationId),
     createConversation,
     deleteConversation,
     setConversationTitle,
