@@ -85,7 +85,10 @@ const start = async ({ press = SEND, status }: { press?: number; status?: number
 test('a crash is reported once the user says so', async () => {
   const { diagnostics, service, logged } = await start({ status: 204 })
   setLogContext({ _wrun: 'wrun_1' })
-  expect(await diagnostics.offer({ trigger: 'run', error })).toEqual({ ok: true })
+  const offered = diagnostics.offer({ trigger: 'run', error })
+  // By the time the user answers, another run may go on.
+  setLogContext({ _wrun: 'wrun_2' })
+  expect(await offered).toEqual({ ok: true })
   expect(service.uploads).toMatchObject([
     {
       url: '/api/diagnostics',

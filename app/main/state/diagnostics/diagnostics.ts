@@ -24,7 +24,7 @@ const PROMPT = {
 type Problem = {
   trigger: 'uncaughtException' | 'rendererGone' | 'run' | 'feedback'
   error?: unknown
-  /** Left out, it is the run that the log's lines belong to at the moment. */
+  /** The run in which it happened. */
   runId?: string | null
 }
 type Outcome =
@@ -85,13 +85,17 @@ export const createDiagnosticsController = ({
 
   /** Offers a report of a fault that the program cannot explain. The user is asked once per launch. */
   const offer = async ({ trigger, error }: Omit<Problem, 'runId'>): Promise<Outcome> => {
+    // The user may answer hours later, during another run.
+    const { _wrun: runId } = getLogContext()
     const apiKey = await getApiKey()
     // Another offer may have come while the key was read.
     if (offered) return { ok: false, skipped: 'already offered' }
     if (!apiKey) return { ok: false, skipped: 'signed out' }
     offered = true
     const isWanted = await ask(trigger)
-    return isWanted ? send(apiKey, { trigger, error }) : { ok: false, skipped: 'declined' }
+    return isWanted
+      ? send(apiKey, { trigger, error, runId: runId ? String(runId) : null })
+      : { ok: false, skipped: 'declined' }
   }
   const ask = async (trigger: Problem['trigger']) => {
     try {
@@ -119,6 +123,6 @@ export const buildReport = ({ trigger, error, snapshot, logPath, runId }: Report
   trigger,
   error: error === undefined ? null : summarizeError(error),
   app: snapshot,
-  run_id: runId ?? getLogContext()._wrun ?? null,
+  run_id: runId ?? null,
   log_text: logTail(logPath),
 })
