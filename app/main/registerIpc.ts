@@ -43,7 +43,15 @@ export const registerIpc = (platform: Platform) => {
     isAwaitingTopUp: () => runs.requests.isAwaitingTopUp() && !(Number(account.balanceUsd()) > 0),
   })
   const connections = createConnections({ platform, stores, shell, service })
-  const account = createAccount({ platform, stores, shell, service, schedules })
+  const account = createAccount({
+    platform,
+    stores,
+    shell,
+    service,
+    schedules,
+    onSignedOut: () => runs.stopRunOfNobody(),
+    onOtherAccount: () => runs.requests.loseCard(),
+  })
   const runs = createRuns({ platform, stores, shell, service, schedules, connections, account })
 
   handleSettings({ platform, stores, shell, schedules })

@@ -18,6 +18,10 @@ type Dependencies = {
   projects: Pick<AccountProjects, 'clear'>
   schedules: Pick<AccountSchedules, 'clear'>
   onSchedulesChanged: () => void
+  /** Hears that an account is not signed in any more. */
+  onSignedOut: () => void
+  /** Hears that somebody else has signed in than before. */
+  onOtherAccount: () => void
   closeSiteWindows: () => void
   /** Holds the session of the site. */
   partition: Pick<Partition, 'clearStorageData'>
@@ -33,12 +37,16 @@ export const createAccountState = ({
   projects,
   schedules,
   onSchedulesChanged,
+  onSignedOut,
+  onOtherAccount,
   closeSiteWindows,
   partition,
   debug,
 }: Dependencies) => {
   /** Whoever is signed in, as the service has described them last. */
   let present: VelmoUser | null = null
+  /** The e-mail of whoever has signed out last. */
+  let lastEmail = ''
   const balanceUsd = () => present?.user_credit_balance_usd ?? null
 
   const tellSignedIn = (user: VelmoUser, news: Partial<typeof ASK_TO_ACT> = {}) => {
@@ -73,6 +81,7 @@ export const createAccountState = ({
   const forgetBelongings = () => {
     present = null
     return tryEach([
+      () => onSignedOut(),
       () => projects.clear(),
       () => pages.tell(IPC.Events.ProjectsState, { synced: false }),
       () => schedules.clear(),
@@ -95,6 +104,7 @@ export const createAccountState = ({
         throw error
       }
       if (user.user_email !== formerEmail) await forgetBelongings()
+      if (![user.user_email, ''].includes(formerEmail || lastEmail)) onOtherAccount()
       tellSignedIn(user, ASK_TO_ACT)
       debug('velmoAuth.signedIn', {})
     },
@@ -115,6 +125,7 @@ export const createAccountState = ({
       if (present) tellSignedIn({ ...present, user_email_verified: true })
     },
     signOut: async (reason: 'user' | 'apiAuthFailure') => {
+      lastEmail = settings.getNonSecret().velmoAccountEmail
       await forgetName()
       await forgetBelongings()
       // Anybody may sign in next, and is to find no session of the site.

@@ -70,6 +70,18 @@ test('without an account the pages hear just that', async () => {
   expect([told, asked]).toEqual([[{ signedIn: false, email: '' }], []])
 })
 
+test('the key of an earlier sign-in, which a run still has, ends no later one', async () => {
+  const { account, settings, signIn, told } = await startSignedIn()
+  const formerKey = await settings.getApiKey('velmolink')
+  await account.signOut()
+  await signIn()
+  told.length = 0
+  await account.handleApiAuthFailure(formerKey)
+  expect(told).toEqual([])
+  await account.handleApiAuthFailure(await settings.getApiKey('velmolink'))
+  expect(told).toEqual([SIGNED_OUT])
+})
+
 test.each(['user', 'service'])(
   'nothing is left of an account that the %s signs out',
   async (who) => {

@@ -4,7 +4,7 @@ import { NOT_SIGNED_IN } from '../../shared/records/serviceFailure'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
 import type { Settings } from '../state/settings/settings'
-import type { AccountChanges } from './accountChanges'
+import type { AccountChange, AccountChanges } from './accountChanges'
 import type { AccountState } from './accountState'
 import { type CallApi, failed, REVOKE_ROUTE } from './serviceCall'
 
@@ -21,6 +21,12 @@ type Dependencies = {
   state: Pick<AccountState, 'update' | 'noteOutOfCredits' | 'signOut' | 'tellNobodySignedIn'>
   debug: Debug
 }
+type Refusal = {
+  /** Left out, it is the one that is there when this is called. */
+  refusedKey?: string
+  /** As of the request that was refused. */
+  change?: AccountChange
+}
 export type SignedInAccount = ReturnType<typeof createSignedInAccount>
 
 /** Asks the service about the account that is signed in, and ends its stay. */
@@ -31,11 +37,15 @@ export const createSignedInAccount = ({
   state,
   debug,
 }: Dependencies) => {
-  /** To be called when the service has refused the key. */
-  const handleApiAuthFailure = async (change = changes.asOfNow()) => {
+  /**
+   * To be called when the service has refused the key. A run may have begun with an earlier one, which says nothing of
+   * whoever has signed in since.
+   */
+  const handleApiAuthFailure = async ({ refusedKey, change = changes.asOfNow() }: Refusal = {}) => {
     await change(async () => {
+      const apiKey = await settings.getApiKey('velmolink')
       // Several requests may have met the same refusal, and the first has signed the account out.
-      if (await settings.getApiKey('velmolink')) await state.signOut('apiAuthFailure')
+      if (apiKey && apiKey === (refusedKey ?? apiKey)) await state.signOut('apiAuthFailure')
     })
   }
 
@@ -59,7 +69,7 @@ export const createSignedInAccount = ({
     if (!answer.ok) {
       const { status, error } = answer
       if (status !== 401) return failed(status ? checkFailed(status) : error)
-      await handleApiAuthFailure(change)
+      await handleApiAuthFailure({ change })
       return SIGNED_OUT
     }
     const user = readUser(answer.json)

@@ -37,6 +37,8 @@ type Dependencies = Pick<Platform, 'BrowserWindow' | 'session'> &
     projects: AccountProjects
     schedules: AccountSchedules
     onSchedulesChanged: () => void
+    onSignedOut: () => void
+    onOtherAccount: () => void
     flushReports: () => Promise<unknown>
     sweepInterruptedRuns: () => Promise<unknown>
     appReleaseId: string | null
@@ -59,6 +61,8 @@ export const createVelmoAccountController = ({
   projects,
   schedules,
   onSchedulesChanged,
+  onSignedOut,
+  onOtherAccount,
   flushReports,
   sweepInterruptedRuns,
   appReleaseId,
@@ -86,6 +90,8 @@ export const createVelmoAccountController = ({
     projects,
     schedules,
     onSchedulesChanged,
+    onSignedOut,
+    onOtherAccount,
     closeSiteWindows: windows.closeAll,
     partition,
     debug,
@@ -163,7 +169,7 @@ export const createVelmoAccountController = ({
     openConnectionEdit,
     openProjectsPage,
     /** To be called when the service has refused the key. */
-    handleApiAuthFailure: () => handleApiAuthFailure(),
+    handleApiAuthFailure: (refusedKey?: string) => handleApiAuthFailure({ refusedKey }),
     /** To be called when the credits run out: the balance was read before. */
     noteOutOfCredits: signedIn.noteOutOfCredits,
     balanceUsd,

@@ -3,6 +3,8 @@ import type { RunOutcome } from '../../shared/records/conversation'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import { isStop } from '../modelAccess/modelErrors'
 import { type Chat, type Chats, openChat } from '../runParts/chat'
+import type { OpenRun } from '../runParts/openRun'
+import type { Run } from '../runParts/run'
 import type { ScheduledRunResult } from '../schedule/engine/runResults'
 import type { Scheduler } from '../schedule/scheduler'
 import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
@@ -23,6 +25,7 @@ type Dependencies = {
   scheduler: Pick<Scheduler, 'noteRunResult'>
   writing: Pick<Writing, 'finish'>
   driving: Pick<Driving, 'begin' | 'end'>
+  openRun: OpenRun
   runAgentStep: RunAgentStep
   explainFailure: ExplainFailure
   closeFailedRun: CloseFailedRun
@@ -42,7 +45,7 @@ export type AnswerRequest = ReturnType<typeof createAnswerRequest>
 /** Answers a page, whatever happens on the way. By then the desktop is the user's again. */
 export const createAnswerRequest = (dependencies: Dependencies) => {
   const { chats, settings, overlay, tray, scheduler, writing, driving } = dependencies
-  const { runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
+  const { openRun, runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
 
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
     const { userText, approvePlan, approveAutomation, autonomous } = request
@@ -57,31 +60,33 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   }
 
   const work = async (request: AgentStep): Promise<Ending> => {
-    const settingsState = settings.getNonSecret()
+    let run: Run | undefined
     try {
+      const settingsState = settings.getNonSecret()
       // To a card one can say no without a key.
       const isRefusal = request.declinePlan || request.declineAutomation
       if (!isRefusal) await settings.unlockApiKey(settingsState.provider)
       begin(request, settingsState)
-      const result = await runAgentStep(request)
+      run = await openRun(request.conversationId)
+      const result = await runAgentStep(run, request)
       const words = result.ok ? null : result.error
-      const chat = openChat(chats, request.conversationId)
-      const told = await withOutcome(result, chat).catch(() => result)
+      const told = await withOutcome(result, run.chat).catch(() => result)
       return { result, words, trayState: trayStateForResult(told), runResult: told }
     } catch (error) {
       // The desktop comes first, since the service may be asked for a minute why it has refused.
       driving.end()
-      return explain(error, request, settingsState)
+      return explain(error, request, run)
     }
   }
 
   const explain = async (
     error: unknown,
     { conversationId, scheduledTaskId }: AgentStep,
-    settingsState: NonSecretSettings,
+    run?: Run,
   ): Promise<Ending> => {
+    const { settingsState = settings.getNonSecret(), account = null } = run ?? {}
     const scheduled = Boolean(scheduledTaskId)
-    const { account, ...told } = await explainFailure(error, { settingsState, scheduled })
+    const told = await explainFailure(error, { settingsState, account, scheduled })
     await attempt(() => closeFailedRun(error, { conversationId, settingsState, account }))
     const isStopped = isStop(error)
     return {

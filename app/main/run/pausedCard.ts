@@ -60,7 +60,9 @@ type EndDependencies = {
 /** Ends a run that waits for the user, or that nobody carries on. */
 export const createEndRun =
   ({ releaseRun, reportTerminal }: EndDependencies) =>
-  async (run: Pick<Run, 'chat' | 'settingsState' | 'debug'>): Promise<AgentStepResult> => {
+  async (
+    run: Pick<Run, 'chat' | 'settingsState' | 'account' | 'debug'>,
+  ): Promise<AgentStepResult> => {
     const { chat, debug } = run
     const { plan } = await chat.read()
     const { cua = null } = plan ?? {}

@@ -8,7 +8,10 @@ export type ReportTerminal = ReturnType<typeof createReportTerminal>
 /** Tells the service how a run has ended, once. Until then it is told whenever the run waits for its user. */
 export const createReportTerminal =
   ({ reportRun }: Pick<RunReports, 'reportRun'>) =>
-  async ({ chat, debug }: Pick<Run, 'chat' | 'debug'>, result: AgentStepResult) => {
+  async (
+    { chat, account, debug }: Pick<Run, 'chat' | 'account' | 'debug'>,
+    result: AgentStepResult,
+  ) => {
     const logFailure = (error: unknown) =>
       debug('runReport.failed', { error: summarizeError(error).message })
 
@@ -20,7 +23,7 @@ export const createReportTerminal =
       const reportedAt = outcome === 'paused' ? null : new Date().toISOString()
       if (plan.warehouse && reportedAt) plan.warehouse.reportedAt = reportedAt
       // The report comes first, since the program may end at any moment. Nobody waits for the service.
-      reportRun({ plan, outcome }).catch(logFailure)
+      reportRun({ plan, outcome, account }).catch(logFailure)
       if (!reportedAt) return
       const marked = await chat.changePlan(({ warehouse }) => {
         if (warehouse) warehouse.reportedAt = reportedAt

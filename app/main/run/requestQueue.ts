@@ -5,11 +5,13 @@ import type { RunStop } from '../modelAccess/runStop'
 import type { Scheduler } from '../schedule/scheduler'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { createQueues } from '../state/files/queues'
+import type { OwnChats } from '../state/storage/ownChats'
 import type { AnswerRequest } from './answerRequest'
 
 type Dependencies = {
   answerRequest: AnswerRequest
   runStop: Pick<RunStop, 'beginRun' | 'stopRun' | 'stops'>
+  ownChats: Pick<OwnChats, 'isOwn'>
   scheduler: Pick<Scheduler, 'noteRunStarted'>
   account: Pick<VelmoAccount, 'noteOutOfCredits'>
   /** Closes the runs that began before then, and on which nobody works. */
@@ -20,7 +22,8 @@ export type RequestQueue = ReturnType<typeof createRequestQueue>
 
 /** Takes what the pages ask of the agent, one request after another. */
 export const createRequestQueue = (dependencies: Dependencies) => {
-  const { answerRequest, runStop, scheduler, account, sweepInterruptedRuns, debug } = dependencies
+  const { answerRequest, runStop, ownChats, scheduler, account } = dependencies
+  const { sweepInterruptedRuns, debug } = dependencies
   const inOrder = createQueues()
   let unanswered = 0
   let present: AgentStep | null = null
@@ -29,7 +32,10 @@ export const createRequestQueue = (dependencies: Dependencies) => {
 
   const logFailure = (error: unknown) => debug('agent.stepEndFailed', summarizeError(error))
 
-  const take = async (request: AgentStep, isWanted: () => boolean) => {
+  const take = async (request: AgentStep, isWanted: () => boolean): Promise<AgentStepResult> => {
+    if (!request.conversationId) return { ok: false, error: 'Missing conversationId.' }
+    // Its user may have signed out while it waited.
+    if (!ownChats.isOwn(request.conversationId)) return NOBODY_WAITS
     runStop.beginRun()
     if (!isWanted()) runStop.stopRun()
     present = request
@@ -50,8 +56,9 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     betweenRequests,
     answer: async (request: AgentStep): Promise<AgentStepResult> => {
       const { scheduledTaskId, fireNonce } = request
+      // The page may be so slow that its task has been started once more.
       if (scheduledTaskId && !scheduler.noteRunStarted(scheduledTaskId, fireNonce)) {
-        return STARTED_ANEW
+        return NOBODY_WAITS
       }
       // A page that has opened since may still show a plan that is being changed, or has begun to run.
       if (request.approvePlan === true && unanswered > 0) return STILL_WORKING
@@ -85,8 +92,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
 const cardOf = (result: AgentStepResult) =>
   isPending(result) ? { outOfCredits: result.outOfCredits === true } : null
 
-/** The page was slow, so its task has been started once more. */
-const STARTED_ANEW = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const
+const NOBODY_WAITS = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const
 
 const STILL_WORKING = {
   ok: false,

@@ -92,6 +92,8 @@ export const startAccount = async ({
       clear: note('schedules.clear'),
     },
     onSchedulesChanged: () => {},
+    onSignedOut: () => {},
+    onOtherAccount: () => {},
     flushReports: note('flushReports'),
     sweepInterruptedRuns: note('sweepInterruptedRuns'),
     appReleaseId: 'release-1',

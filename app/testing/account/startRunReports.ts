@@ -11,6 +11,9 @@ import { plainSettings } from '../plainSettings'
 import { startServer } from '../servers/startServer'
 import { temporaryFolder } from '../temporaryFolder'
 
+/** Whoever is signed in at first. */
+export const WOMBAT = { email: 'wombat@velmo.test', apiKey: 'key_1' }
+
 type Heard = { method?: string; url?: string; headers: IncomingHttpHeaders; body: RunBody }
 type RunBody = { run_id?: string; run_outcome?: string } & Record<string, unknown>
 
@@ -50,7 +53,7 @@ export const startRunReports = async () => {
     await settings.setApiKey('velmolink', apiKey)
     settings.setVelmoAccountEmail(email)
   }
-  await signIn('wombat@velmo.test', 'key_1')
+  await signIn(WOMBAT.email, WOMBAT.apiKey)
 
   const logged: unknown[][] = []
   const storage = createStorage({ userDataPath })

@@ -17,8 +17,8 @@ type EndedRun = {
   outcome: OutcomeCode
   /** What the run threw. */
   error?: unknown
-  /** Whose run it was, when the refusal that ended it has signed them out. */
-  account?: Reporter | null
+  /** Whoever was signed in when the run began. */
+  account: Reporter | null
 }
 const SKIPPED = { ok: false, skipped: true } as const
 
@@ -70,15 +70,14 @@ export const createRunReports = ({
     return inOrder(payload.run_id, () => send(report, apiKey))
   }
 
-  /** Sends nothing while nobody is signed in. */
+  /** Sends nothing for a run without an account. */
   const reportRun = async ({ plan, outcome, error, account }: EndedRun) => {
     const { warehouse } = plan
     if (!warehouse) return SKIPPED
-    const reporter = account ?? (await getAccount())
-    if (!reporter) return skip()
+    if (!account) return skip()
     const { provider, autonomousMode: autonomous } = settings.getNonSecret()
     const run = { plan: { ...plan, warehouse }, outcome, error }
-    return sendNew(buildPayload({ ...run, appReleaseId, provider, autonomous }), reporter)
+    return sendNew(buildPayload({ ...run, appReleaseId, provider, autonomous }), account)
   }
 
   /** To be called for a task that was due and is gone. */

@@ -46,7 +46,7 @@ export const createSiteSession = ({
     const answer = await callApi('POST', route, undefined, { timeoutMs: SESSION_TIMEOUT_MS })
     if (!answer.ok) {
       const { status, transport } = answer
-      if (status === 401) await handleApiAuthFailure(change)
+      if (status === 401) await handleApiAuthFailure({ change })
       else if (status) debug('velmoAuth.webSessionFailed', { status })
       else if (transport) debug('velmoAuth.webSessionUnreachable', {})
       return

@@ -1,6 +1,6 @@
 import type { FailedStep } from '../../../shared/records/agentStep'
 import type { NonSecretSettings } from '../../../shared/records/settings'
-import type { RunReports } from '../../account/reports/runReports'
+import type { Reporter } from '../../account/reports/runReports'
 import { velmoRunErrorCode } from '../../account/runErrorCode'
 import type { VelmoAccount } from '../../account/velmoAccount'
 import { isModelError, isRetryableStatus, refusalOf } from '../../modelAccess/modelErrors'
@@ -10,21 +10,23 @@ import { SaveError } from '../../state/files/diskErrors'
 
 type Dependencies = {
   account: Pick<VelmoAccount, 'handleApiAuthFailure' | 'refreshAccount'>
-  reports: Pick<RunReports, 'getAccount'>
   diagnostics: Pick<Diagnostics, 'offer'>
   debug: Debug
 }
-type FailedWith = { settingsState: Pick<NonSecretSettings, 'provider'>; scheduled: boolean }
-type Explanation = Omit<FailedStep, 'ok'> & {
-  /** Whose run it was, when the service has refused their key. They are signed out by now. */
-  account?: Awaited<ReturnType<RunReports['getAccount']>>
+/** The settings and the account are those with which the run began. */
+type FailedWith = {
+  settingsState: Pick<NonSecretSettings, 'provider'>
+  account: Reporter | null
+  scheduled: boolean
 }
+type Explanation = Omit<FailedStep, 'ok'>
 export type ExplainFailure = ReturnType<typeof createExplainFailure>
 
 /** Finds the words for an error that has ended the agent's work, and what the user can do about it. */
 export const createExplainFailure =
-  ({ account, reports, diagnostics, debug }: Dependencies) =>
-  async (error: unknown, { settingsState, scheduled }: FailedWith): Promise<Explanation> => {
+  ({ account, diagnostics, debug }: Dependencies) =>
+  async (error: unknown, failed: FailedWith): Promise<Explanation> => {
+    const { settingsState, scheduled } = failed
     const { kind, status } = causeOf(error)
     const summary = summarizeError(error)
     debug('agent.stepFailed', { kind, status, ...summary, scheduled })
@@ -38,9 +40,8 @@ export const createExplainFailure =
     const errorCode = isHosted ? velmoRunErrorCode(error) : null
     if (errorCode === 'velmo_no_credits') return { error: NO_CREDITS, errorCode }
     if (errorCode === 'velmo_signed_out') {
-      const signedOut = await reports.getAccount()
-      await account.handleApiAuthFailure()
-      return { error: SIGNED_OUT, errorCode, account: signedOut }
+      if (failed.account) await account.handleApiAuthFailure(failed.account.apiKey)
+      return { error: SIGNED_OUT, errorCode }
     }
     if (errorCode === 'velmo_unverified') {
       const answer = await account.refreshAccount()
