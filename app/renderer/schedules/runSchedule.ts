@@ -22,7 +22,8 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
 
   return async (fire: ScheduleFire): Promise<void> => {
     const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
-    if (scheduledTaskId === running) return
+    // It never ends for somebody who has signed out before another came.
+    if (busy.value && scheduledTaskId === running) return
     // A run would take the window away in which the user is writing.
     if (busy.value || writing.isWriting()) {
       const decline = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
