@@ -49,7 +49,10 @@ export const registerIpc = (platform: Platform) => {
     shell,
     service,
     schedules,
-    onSignedOut: () => runs.stopRunOfNobody(),
+    onSignedOut: () => {
+      runs.stopRunOfNobody()
+      shell.overlay.clearPlan()
+    },
     onOtherAccount: () => runs.requests.loseCard(),
   })
   const runs = createRuns({ platform, stores, shell, service, schedules, connections, account })

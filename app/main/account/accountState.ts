@@ -104,7 +104,7 @@ export const createAccountState = ({
         throw error
       }
       if (user.user_email !== formerEmail) await forgetBelongings()
-      if (![user.user_email, ''].includes(formerEmail || lastEmail)) onOtherAccount()
+      if (user.user_email !== (formerEmail || lastEmail)) onOtherAccount()
       tellSignedIn(user, ASK_TO_ACT)
       debug('velmoAuth.signedIn', {})
     },

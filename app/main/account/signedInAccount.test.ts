@@ -196,7 +196,7 @@ test('a sign-in that is still on its way ends with a sign-out', async () => {
 })
 
 test('nothing of another account is left for the one that signs in', async () => {
-  const { service, settings, projects, asked, signIn } = await startSignedIn()
+  const { account, service, settings, projects, asked, signIn } = await startSignedIn()
   const hasProjects = async () => (await projects.status()).synced
   expect(await hasProjects()).toBe(true)
   // So it reads when the system no longer gives it out.
@@ -207,6 +207,19 @@ test('nothing of another account is left for the one that signs in', async () =>
   await settings.setApiKey('velmolink', '')
   await signIn(service.accounts.create('ben@velmo.test'))
   expect([await hasProjects(), asked.includes('schedules.clear')]).toEqual([false, true])
+
+  // A card may still wait for whoever comes back, and for nobody else.
+  const isOther = async (user?: Parameters<typeof signIn>[0]) => {
+    await account.signOut()
+    asked.length = 0
+    await signIn(user)
+    return asked.includes('onOtherAccount')
+  }
+  expect([
+    await isOther(),
+    await isOther(),
+    await isOther(service.accounts.create('cleo@velmo.test')),
+  ]).toEqual([true, false, true])
 })
 
 test('whoever signs in again waits for no sync of before', async () => {

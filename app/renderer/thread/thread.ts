@@ -42,6 +42,11 @@ export const createThread = ({ state, invoke }: Dependencies) => {
     { root: messages, rootMargin: '200%' },
   )
 
+  effect(() => {
+    // What was said in the last chat stays until the next one is there, but not for somebody else.
+    state.visit.value
+    render(nothing, messages)
+  })
   let paintedChat = ''
   effect(() => {
     const { chatId, openedAt, first } = part.value

@@ -93,7 +93,7 @@ export const startAccount = async ({
     },
     onSchedulesChanged: () => {},
     onSignedOut: () => {},
-    onOtherAccount: () => {},
+    onOtherAccount: () => void asked.push('onOtherAccount'),
     flushReports: note('flushReports'),
     sweepInterruptedRuns: note('sweepInterruptedRuns'),
     appReleaseId: 'release-1',
