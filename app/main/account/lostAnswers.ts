@@ -5,7 +5,6 @@ type Attempt<Made> = {
   find: () => Promise<Made | ServiceFailure | null>
   make: () => Promise<Made | ServiceFailure>
 }
-export type LostAnswers = ReturnType<typeof createLostAnswers>
 
 /**
  * Makes what must not be there twice. The service may have made it although its answer was lost, so whoever asks again

@@ -7,8 +7,9 @@ test.each([
   { why: 'a plan is shown once it is kept', plan: examplePlan(), done: ['keep', 'show'] },
   { why: 'no plan clears what was shown', plan: null, done: ['keep', 'show'] },
   { why: 'a plan that was not kept is not shown', keepFails: true, done: ['keep'] },
+  { why: 'a plan of somebody who has left is kept, and not shown', isLeft: true, done: ['keep'] },
   { why: 'a window that is gone does not matter', showFails: true, done: ['keep', 'show'] },
-])('$why', async ({ plan = null, keepFails = false, showFails = false, done }) => {
+])('$why', async ({ plan = null, keepFails = false, showFails = false, isLeft = false, done }) => {
   const calls: string[] = []
   const note = (call: string, given: Plan | null, fails: boolean) => {
     calls.push(call)
@@ -20,7 +21,8 @@ test.each([
     saveConversationPlan: async (change) => note('keep', change.plan, keepFails),
   } as Chats['storage']
   const emitPlan = (shown: Plan | null) => note('show', shown, showFails)
-  const saved = openChat({ storage, emitPlan, emitMessage: () => {} }, 'conv_1').savePlan(plan)
+  const chats = { storage, emitPlan, emitMessage: () => {}, isOwn: () => !isLeft }
+  const saved = openChat(chats, 'conv_1').savePlan(plan)
 
   await (keepFails ? expect(saved).rejects.toThrow('keep') : saved)
   expect(calls).toEqual(done)

@@ -22,7 +22,7 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
 
   return async (fire: ScheduleFire): Promise<void> => {
     const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
-    // It never ends for somebody who has signed out before another came.
+    // The run of an earlier account never ends here, but keeps the page busy no longer.
     if (busy.value && scheduledTaskId === running) return
     // A run would take the window away in which the user is writing.
     if (busy.value || writing.isWriting()) {
