@@ -136,7 +136,7 @@ test('an answer waits until the report of its run has arrived', async () => {
     await sleep(100)
     return 201
   }
-  const reported = reports.reportRun({ plan: planOf('run'), outcome: 'done', account: WOMBAT })
+  const reported = reports.reportRun({ plan: planOf('run'), outcome: 'done' })
   expect(await reports.sendRunFeedback({ conversationId, kind: 'up' })).toMatchObject({ ok: true })
   await reported
 })

@@ -12,9 +12,7 @@ const planOf = (id: string) => examplePlan({ warehouse: { ...newWarehouse(), id,
 test('the end of a run is reported by whoever is signed in', async () => {
   const { service, settings, launch, readQueue } = await startRunReports()
   await settings.setAll({ provider: 'openai', autonomousMode: true })
-  expect(
-    await launch().reportRun({ plan: planOf('run'), outcome: 'done', account: WOMBAT }),
-  ).toEqual({ ok: true })
+  expect(await launch().reportRun({ plan: planOf('run'), outcome: 'done' })).toEqual({ ok: true })
   expect(service.heard).toMatchObject([
     {
       method: 'POST',
@@ -54,9 +52,7 @@ test('nothing is reported while nobody is signed in, nor for a plan from before 
   const reports = launch()
   const skipped = { ok: false, skipped: true }
   const oldPlan = { ...examplePlan(), warehouse: null }
-  expect(await reports.reportRun({ plan: oldPlan, outcome: 'done', account: WOMBAT })).toEqual(
-    skipped,
-  )
+  expect(await reports.reportRun({ plan: oldPlan, outcome: 'done' })).toEqual(skipped)
   expect(await reports.reportRun({ plan: planOf('run'), outcome: 'done', account: null })).toEqual(
     skipped,
   )
@@ -79,7 +75,7 @@ test.each([
   const { service, launch, readQueue } = await startRunReports()
   service.answer = () => status
   const error = `run report failed (${status})`
-  const result = await launch().reportRun({ plan: planOf('run'), outcome: 'done', account: WOMBAT })
+  const result = await launch().reportRun({ plan: planOf('run'), outcome: 'done' })
   expect(result).toEqual({ ok: false, status, error })
   expect(service.heard).toHaveLength(1)
   const queued = { attempts: 1, lastStatus: status, lastError: error }
@@ -91,9 +87,9 @@ test('what could not be sent goes out later, one report for each run', async () 
   const { service, launch, readQueue } = await startRunReports()
   const reports = launch()
   service.answer = () => 503
-  await reports.reportRun({ plan: planOf('first'), outcome: 'paused', account: WOMBAT })
-  await reports.reportRun({ plan: planOf('second'), outcome: 'handback', account: WOMBAT })
-  await reports.reportRun({ plan: planOf('first'), outcome: 'done', account: WOMBAT })
+  await reports.reportRun({ plan: planOf('first'), outcome: 'paused' })
+  await reports.reportRun({ plan: planOf('second'), outcome: 'handback' })
+  await reports.reportRun({ plan: planOf('first'), outcome: 'done' })
   service.answer = ({ run_id }) => (run_id === 'first' ? 503 : 201)
   expect(await reports.flush()).toEqual({ ok: true, sent: 1, kept: 1 })
   expect(await readQueue()).toMatchObject([{ payload: { run_id: 'first' }, attempts: 2 }])
@@ -111,7 +107,7 @@ test('a report is given up after twenty sends', async () => {
   const { service, launch, readQueue } = await startRunReports()
   const reports = launch()
   service.answer = () => 503
-  await reports.reportRun({ plan: planOf('run'), outcome: 'done', account: WOMBAT })
+  await reports.reportRun({ plan: planOf('run'), outcome: 'done' })
   for (let flush = 0; flush < 20; flush++) await reports.flush()
   expect(service.heard).toHaveLength(20)
   expect(await readQueue()).toBeNull()
@@ -122,7 +118,7 @@ test('of more than fifty reports that wait the oldest go', async () => {
   const reports = launch()
   service.answer = () => 503
   for (let run = 0; run <= 50; run++) {
-    await reports.reportRun({ plan: planOf(`run_${run}`), outcome: 'done', account: WOMBAT })
+    await reports.reportRun({ plan: planOf(`run_${run}`), outcome: 'done' })
   }
   const queued = await readQueue()
   expect(queued).toHaveLength(50)
@@ -133,7 +129,7 @@ test('a pause that is still on its way is not the last that the service hears of
   const { service, userDataPath, launch, readQueue } = await startRunReports()
   const reports = launch()
   service.answer = () => 503
-  await reports.reportRun({ plan: planOf('run'), outcome: 'paused', account: WOMBAT })
+  await reports.reportRun({ plan: planOf('run'), outcome: 'paused' })
 
   let letGo = (_status: number) => {}
   const held = new Promise<number>((resolve) => {
@@ -142,7 +138,7 @@ test('a pause that is still on its way is not the last that the service hears of
   service.answer = ({ run_outcome }) => (run_outcome === 'paused' ? held : 201)
   const flushed = reports.flush()
   await waitUntil('the pause is on its way', () => service.heard.length === 2)
-  const reported = reports.reportRun({ plan: planOf('run'), outcome: 'done', account: WOMBAT })
+  const reported = reports.reportRun({ plan: planOf('run'), outcome: 'done' })
 
   // The next launch would find this if the program were killed now.
   await waitUntil(
@@ -165,13 +161,12 @@ test('a flush leaves out what a newer report of the run has replaced', async () 
   const { service, launch, readQueue } = await startRunReports()
   const reports = launch()
   service.answer = () => 503
-  await reports.reportRun({ plan: planOf('first'), outcome: 'done', account: WOMBAT })
-  await reports.reportRun({ plan: planOf('second'), outcome: 'paused', account: WOMBAT })
+  await reports.reportRun({ plan: planOf('first'), outcome: 'done' })
+  await reports.reportRun({ plan: planOf('second'), outcome: 'paused' })
 
   service.heard.length = 0
   service.answer = async ({ run_id }) => {
-    if (run_id === 'first')
-      await reports.reportRun({ plan: planOf('second'), outcome: 'done', account: WOMBAT })
+    if (run_id === 'first') await reports.reportRun({ plan: planOf('second'), outcome: 'done' })
     return 201
   }
   await reports.flush()
@@ -183,9 +178,9 @@ test('a report waits for the account whose run it was', async () => {
   const { service, signIn, launch, readQueue } = await startRunReports()
   const reports = launch()
   service.answer = () => 401
-  await reports.reportRun({ plan: planOf('offline'), outcome: 'done', account: WOMBAT })
+  await reports.reportRun({ plan: planOf('offline'), outcome: 'done' })
   await signIn('', '')
-  await reports.reportRun({ plan: planOf('refused'), outcome: 'signed_out', account: WOMBAT })
+  await reports.reportRun({ plan: planOf('refused'), outcome: 'signed_out' })
   expect(await reports.flush()).toEqual({ ok: false, skipped: true, kept: 2 })
   expect(JSON.stringify(await readQueue())).not.toMatch(/wombat|key_1/)
 
