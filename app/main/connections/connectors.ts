@@ -72,7 +72,7 @@ export const createConnectorsController = ({
   const grants = createGrants({ file, seals, debug })
   const lists = createConnectionLists({ file, keys, platform })
   const runConnections = createRunConnections({ lists, projects, debug })
-  const signIns = createSavedSignIns({ credentials, keys, debug })
+  const signIns = createSavedSignIns({ credentials, debug })
   const personal = createPersonalConnections({
     file,
     seals,

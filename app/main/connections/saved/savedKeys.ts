@@ -1,5 +1,6 @@
+import { hostOf } from '../../../shared/address'
 import type { Credentials } from '../../state/credentials/credentials'
-import { clearHosts, connectionHosts } from '../connection/address'
+import { clearHosts, connectionHosts, isInClear } from '../connection/address'
 import { type Auth, needsKey } from '../connection/auth'
 import type { ListedConnection } from '../connection/connection'
 
@@ -14,11 +15,11 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
     !needsKey(connection) ||
     (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
 
-  /** The key, or what a sign-in has left. Null also for a host, or a way to it, that it was not saved for. */
-  readKey: async (owner: string, connection: Keyed, host: string, isInClear?: boolean) => {
+  /** The key for an address, or what a sign-in has left. Null where it was not saved for that host, or that way to it. */
+  readKey: async (owner: string, connection: Keyed, address: string) => {
     if (!needsKey(connection)) return null
     const key = await credentials
-      .readApiKey(owner, connection.ref, host, kindFor(connection), isInClear)
+      .readApiKey(owner, connection.ref, hostOf(address), kindFor(connection), isInClear(address))
       .catch(() => null)
     // The blanks around a copied key are no part of it.
     return key?.trim() || null

@@ -36,8 +36,8 @@ export const createSavedToolLists = ({
     )
 
   const listTools = async (owner: string, server: Server, previous: unknown): Promise<ToolList> => {
-    const { url, auth, host } = server
-    const key = await keys.readKey(owner, server, host)
+    const { url, auth } = server
+    const key = await keys.readKey(owner, server, url)
     if (needsKey(server) && !key) {
       const error = auth === 'oauth' ? 'Sign in first.' : 'Add your key first.'
       return { ok: false, kind: 'auth', needsKey: true, error }
