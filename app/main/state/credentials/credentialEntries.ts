@@ -18,6 +18,8 @@ export type StoredCredential = {
   at: number
   /** The value may still be the one of version 1, which did not seal it to its account. */
   fromVersion1?: true
+  /** The value of a login opens for no other entry. Earlier versions did not see to that. */
+  isBound?: true
 }
 
 /** A copy of an entry without its value. */

@@ -307,6 +307,44 @@ test('a window that somebody has written into the file is not approved', async (
 })
 
 test.each([
+  { saved: 'now', isOld: false },
+  { saved: 'by an earlier version', isOld: true },
+])('a password that was saved $saved opens in no other entry', async ({ isOld }) => {
+  const { folder, read, write } = await createFile()
+  const before = open(folder)
+  await before.save(owner, { ...gitHub, secret: 'hunter2' })
+  await before.save(owner, { name: 'forum', secret: 'other' })
+  await before.saveApiKey(owner, weather)
+  const change = (edit: (entry: StoredCredential, all: StoredCredential[]) => void) => {
+    const { version, owners } = read()
+    for (const entry of owners[owner] ?? []) edit(entry, owners[owner] ?? [])
+    write({ version, owners })
+  }
+  if (isOld) {
+    change((entry) => {
+      const value = entry.name === 'forum' ? 'other' : 'hunter2'
+      if (entry.kind) return
+      entry.secretHex = encrypt(JSON.stringify({ owner, value })).toString('hex')
+      delete entry.isBound
+    })
+  }
+  const vault = open(folder)
+  expect((await vault.read(owner, 'forum'))?.value).toBe('other')
+
+  // Somebody writes it into the place of what may go into another window, or to another host.
+  change((entry, [bank]) => {
+    entry.secretHex = String(bank?.secretHex)
+    delete entry.isBound
+  })
+  expect((await vault.read(owner, 'git hub'))?.value).toBe('hunter2')
+  const refusal = 'was not saved under this account'
+  for (const later of [vault, open(folder)]) {
+    await expect(later.read(owner, 'forum')).rejects.toThrow(refusal)
+    await expect(later.readApiKey(owner, weather.ref, 'a.example')).rejects.toThrow(refusal)
+  }
+})
+
+test.each([
   [{ hosts: [] }, 'ref, hosts and secret are required'],
   [{ hosts: ['a.example', ''] }, 'ref, hosts and secret are required'],
   [{ secret: '' }, 'ref, hosts and secret are required'],

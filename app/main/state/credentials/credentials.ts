@@ -59,12 +59,17 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
       if (entries.some((other) => other !== known && sameName(other.name, name))) {
         throw new Error(`credentials.save: "${name}" is already saved`)
       }
+      const before = known ?? { id: newRecordId('cred'), ...BLANK_LOGIN }
+      const value = secret && {
+        secretHex: file.seal(owner, secret, { login: before.id }),
+        isBound: true as const,
+      }
       const login: StoredCredential = {
-        ...(known ?? { id: newRecordId('cred'), ...BLANK_LOGIN }),
+        ...before,
         name,
         ...(site !== undefined && { site: site?.trim() ?? '' }),
         ...(username !== undefined && { username: username?.trim() ?? '' }),
-        ...(secret && { secretHex: file.seal(owner, secret) }),
+        ...value,
         at: Date.now(),
       }
       const saved = withEntry(entries, login)
