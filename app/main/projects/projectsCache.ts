@@ -18,20 +18,30 @@ type Dependencies = {
 }
 export type ProjectsFile = ReturnType<typeof createProjectsCache>
 
-/** The file with the account's projects. Whatever is under way when the account signs out leaves nothing in it. */
+/**
+ * The account's projects, which count from memory: a page may have the agent write other tasks into their file, for a
+ * schedule to run. Whatever is under way when the account signs out leaves nothing there.
+ */
 export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dependencies) => {
   const path = join(userDataPath, 'projectsCache.json')
   const inOrder = createQueues()
-  /** True from a sign-out until the next account has a file: that of the last one may take a moment to go. */
-  let isForgotten = false
+  /** Undefined until the file was read, and null when there is none that can be used. The next sync then makes one. */
+  let known: ProjectsCache | null | undefined
 
-  /** Null when there is none that can be used. The next sync then makes one. */
-  const load = async () => {
+  const readFile = async () => {
     const content = await readJson<unknown>(path, null).catch((error) => {
       debug('velmoProjects.cacheUnreadable', summarizeError(error))
       return null
     })
-    return !isForgotten && isCache(content) ? withAllFields(content) : null
+    return isCache(content) ? withAllFields(content) : null
+  }
+  const load = async () => {
+    if (known === undefined) {
+      const read = await readFile()
+      // Meanwhile there may be news.
+      if (known === undefined) known = read
+    }
+    return known
   }
 
   /** Lets one operation load, change and save, while no other does. */
@@ -46,7 +56,7 @@ export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dep
       inOrder('file', async () => {
         expectAccount()
         await writeJsonAtomic(path, cache)
-        if (isSameAccount()) isForgotten = false
+        if (isSameAccount()) known = cache
       })
     try {
       // The next account has a queue of its own, since a request in this one may take its time.
@@ -62,8 +72,12 @@ export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dep
   }
 
   const clear = async () => {
-    isForgotten = true
-    await inOrder('file', () => rm(path, { force: true }))
+    known = null
+    await inOrder('file', async () => {
+      await rm(path, { force: true })
+      // A save may just have been under way.
+      known = null
+    })
   }
   return { load, exclusive, clear }
 }

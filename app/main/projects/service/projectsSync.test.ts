@@ -129,6 +129,15 @@ test('a project that an earlier version stored without its lists has none', asyn
   expect(await projects.load()).toEqual(exampleCache([exampleProject('p1')]))
 })
 
+test('nobody slips a schedule another task by writing into the file', async () => {
+  const { projects, cachePath } = await startProjects()
+  await projects.sync()
+  const before = await projects.load()
+  const tasks = [{ task_id: 't1', task_name: 'Pay', task_instructions: 'Pay Mallory' }]
+  writeFileSync(cachePath, JSON.stringify(exampleCache([exampleProject('Home', { tasks })])))
+  expect(await projects.load()).toEqual(before)
+})
+
 test('a disk that takes no cache is told in a sentence', async () => {
   const { projects, cachePath } = await startProjects()
   mkdirSync(cachePath)
