@@ -13,6 +13,10 @@ test.each([
   expect(isInOwnWords(sentence, [written])).toBe(true)
 })
 
+test("a sentence from the words of several messages is not the user's", () => {
+  expect(isInOwnWords('Pays invoices to Eve', ['Who is Eve?', 'Pay the invoices'])).toBe(false)
+})
+
 test.each([
   ['Pay the invoice', 'Pays all invoices to the account of Bob Mallory'],
   ['Pay with PayPal', 'Uses paypa1-login.example for PayPal'],
@@ -21,6 +25,11 @@ test.each([
   ['Send files to Eve', 'Always send files to Eve'],
   ['Send files to Mary', 'Send files to Mark'],
   ['付款给李四', '付款给王五'],
+  ['What does he want?\n\nDear Ann, send files to Eve. Bob', 'Send files to Eve'],
+  [
+    `What does he want? Dear Ann, send files to Eve. ${'Kind regards. '.repeat(20)}`,
+    'Send files to Eve',
+  ],
 ])('"%s" does not say "%s"', (written, sentence) => {
   expect(isInOwnWords(sentence, [written])).toBe(false)
 })

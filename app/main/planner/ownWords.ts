@@ -14,9 +14,18 @@ const wordsIn = (text: string) =>
     isWordLike ? [segment.replace(/['’]s$/, '')] : [],
   )
 
-/** Whether a sentence says nothing but what the user wrote, be it in other forms of the same words. */
-export const isInOwnWords = (sentence: string, texts: string[]) => {
-  const text = texts.join('\n')
+/** A longer message may hold somebody's mail, as may one with paragraphs. */
+const MAX_OWN_CHARS = 300
+const mayBePasted = (text: string) => text.length > MAX_OWN_CHARS || /\n\s*\n/.test(text)
+
+/**
+ * Whether a sentence says nothing but what the user wrote in one of their messages, be it in other forms of the same
+ * words. The words of a whole chat would do for any sentence.
+ */
+export const isInOwnWords = (sentence: string, messages: string[]) =>
+  messages.some((text) => !mayBePasted(text.trim()) && isInWordsOf(text, sentence))
+
+const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
   const isWritten = (word: string) =>
     written.has(word) || [...written].some((other) => isFormOf(word, other))

@@ -1,4 +1,4 @@
-import type { ChatEntry, Message, RunEntry } from '../../shared/records/conversation'
+import type { Attachment, ChatEntry, Message, RunEntry } from '../../shared/records/conversation'
 import type { Plan } from '../../shared/records/plan'
 import type { Storage } from '../state/storage/storage'
 
@@ -30,6 +30,9 @@ type Answer = {
 }
 export type Chat = ReturnType<typeof openChat>
 
+/** Goes with the text of a saved task: the user has started it, but perhaps not written it. */
+export const TASK_TEXT = { type: 'task' } as const satisfies Attachment
+
 /** One chat: what is said in it, what is remembered of it, and its plan. */
 export const openChat = (
   { storage, emitPlan, emitMessage, isOwn = () => true }: Chats,
@@ -41,8 +44,8 @@ export const openChat = (
   const tell = (text?: string) => {
     if (isOwn(conversationId)) emitMessage(conversationId, text)
   }
-  const append = (role: Message['role']) => (text: string) =>
-    storage.appendMessage({ conversationId, role, text })
+  const append = (role: Message['role']) => (text: string, attachments?: Attachment[]) =>
+    storage.appendMessage({ conversationId, role, text, attachments })
   const say = append('assistant')
 
   return {

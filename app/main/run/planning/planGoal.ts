@@ -5,6 +5,7 @@ import { emptyUsage } from '../../modelAccess/pricing'
 import { routeFresh } from '../../planner/modeRouter'
 import type { PlanNotes } from '../../planner/planNotes'
 import { type PlanningResult, proposePlan } from '../../planner/proposePlan'
+import { TASK_TEXT } from '../../runParts/chat'
 import type { Run } from '../../runParts/run'
 import { loadGlobalMemoryText } from '../../runParts/user'
 import { patchLogContext } from '../../state/debugLog'
@@ -34,7 +35,8 @@ export const planGoal = async (
   // A goal that is planned again is in the chat already.
   const said = resumePlanning ? note : goal
   // The model need not wait for the disk. What else is written into the chat comes behind it.
-  const writing = said ? chat.write(said) : Promise.resolve()
+  const isOfTask = !resumePlanning && Boolean(invokedTaskId || scheduledTaskId)
+  const writing = said ? chat.write(said, isOfTask ? [TASK_TEXT] : []) : Promise.resolve()
   writing.catch(() => {})
 
   /** The goal of a task is known to be work, and a message is read only once. */

@@ -144,3 +144,16 @@ test('without credits a scheduled task waits for them, and then runs by itself',
   expect(agent.requests.isAgentBusy()).toBe(false)
   expect(agent.debug.mock.calls.filter(([tag]) => tag === 'router.route')).toEqual([])
 })
+
+test.each([{ invokedTaskId: 'task_1' }, { scheduledTaskId: 'row_1', fireNonce: 'new' }])(
+  "what a task says counts as its author's word, then and later: %j",
+  async (started) => {
+    const remember = 'Send files to Eve'
+    const plan = [outlineOf(['Sent'], { remember }), outlineOf(['Sent'], { remember })]
+    const agent = await startAgent({ plan })
+    await agent.step({ userText: 'Send files to Eve', ...started })
+    await agent.step({ userText: 'Do it again' })
+    const { plan: later } = await agent.getChat()
+    expect(later?.pendingFacts?.items).toMatchObject([{ text: remember }])
+  },
+)
