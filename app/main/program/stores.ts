@@ -27,7 +27,7 @@ export const createStores = ({ platform }: Dependencies) => {
   const secretStorage = createSecretStorage(platform)
   const { safeStorageAvailable } = secretStorage
   const settings = createSettings({ app, secretStorage, debug })
-  // A page may have had the agent switch Autonomous on with a text editor, for the next start.
+  // Each run does so at its end, but one may be under way.
   app.on('before-quit', () => {
     try {
       settings.writeBack()

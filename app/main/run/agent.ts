@@ -39,7 +39,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     models: Omit<Models, 'apiKey'>
     chats: Chats
     ownChats: Pick<OwnChats, 'isOwn'>
-    settings: Pick<Settings, 'getNonSecret' | 'getAll' | 'getApiKey' | 'unlockApiKey'>
+    settings: Pick<Settings, 'getNonSecret' | 'getAll' | 'getApiKey' | 'unlockApiKey' | 'writeBack'>
     runStop: RunStop
     turn: TurnTaking
     monitor: Pick<InputMonitor, 'arm' | 'disarm' | 'grace'>
@@ -101,6 +101,7 @@ export const createAgent = (dependencies: Dependencies) => {
     pages,
     settleScreen: desk.settleScreen,
     overlay,
+    settings,
     debug,
   })
 
