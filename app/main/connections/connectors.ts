@@ -117,6 +117,7 @@ export const createConnectorsController = ({
     savePersonalMcp: personal.savePersonalMcp,
     removePersonal: personal.removePersonal,
     isAsSaved: personal.isAsSaved,
+    sealOld: personal.sealOld,
 
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,

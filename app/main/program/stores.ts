@@ -58,6 +58,7 @@ export const createStores = ({ platform }: Dependencies) => {
     settings,
     credentials,
     safeStorageAvailable,
+    areSecretsLocked: secretStorage.isLocked,
     onSecretsUnlocked: secretStorage.onUnlocked,
     userMemory,
     lessons,

@@ -74,6 +74,7 @@ export const createConnectorsFile = ({ userDataPath, debug }: Dependencies) => {
       return content || { version: STORE_VERSION, owners: {} }
     })
   const read = async (owner: string) => ownOf(await load(), owner)
+  const listOwners = async () => Object.keys((await load()).owners)
   const readClients = async () => (await load()).clients ?? {}
 
   /** Writes what `edit` gives in the place of the content. Nobody else does so in between. */
@@ -103,7 +104,7 @@ export const createConnectorsFile = ({ userDataPath, debug }: Dependencies) => {
       return { content: { ...content, clients }, result: edit(clients) }
     })
 
-  return { path, read, change, readClients, changeClients }
+  return { path, listOwners, read, change, readClients, changeClients }
 }
 
 const isUsable = (content: unknown): content is Content => ContentSchema.safeParse(content).success

@@ -15,6 +15,18 @@ test('a connection is known to be another than its user has saved', async () => 
   expect(await isAsSaved(owner, id)).toBe(false)
 })
 
+test('a connection of an earlier version is taken as it is, once it can be sealed', async () => {
+  const { savePersonalApi, isAsSaved, sealOld, userDataPath } = await openConnectors()
+  const { id } = await savePersonalApi(owner, todoDraft)
+  const path = join(userDataPath, 'connectors.json')
+  const { owners, ...file } = JSON.parse(readFileSync(path, 'utf8'))
+  const { seals, ...old } = owners[owner]
+  writeFileSync(path, JSON.stringify({ ...file, owners: { [owner]: old } }))
+  expect(seals).toHaveProperty(id)
+  expect([await sealOld(() => false), await isAsSaved(owner, id)]).toEqual([false, false])
+  expect([await sealOld(() => true), await isAsSaved(owner, id)]).toEqual([true, true])
+})
+
 test('a connection is saved whole, for its user alone', async () => {
   const { savePersonalApi, savePersonalMcp, listPersonal, log } = await openConnectors()
   const api = await savePersonalApi(owner, {

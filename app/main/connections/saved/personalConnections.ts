@@ -6,7 +6,7 @@ import { apiFromDraft, mcpFromDraft } from './connectorDrafts'
 import type { ConnectorsFile, Own } from './connectorsFile'
 
 type Dependencies = {
-  file: Pick<ConnectorsFile, 'read' | 'change'>
+  file: Pick<ConnectorsFile, 'listOwners' | 'read' | 'change'>
   seals: Seals
   /** Forgets the user's key for a connection, or the sign-in to it. */
   forgetKey: (owner: string, ref: string) => Promise<unknown>
@@ -43,6 +43,25 @@ export const createPersonalConnections = ({ file, seals, forgetKey, debug }: Dep
     return !entry || seals.fits(lookUp(made, id), contentOf(owner, entry))
   }
 
+  /**
+   * Takes the connections that an earlier version has saved as they are: it sealed none. False when there are some, but
+   * nothing can be sealed now.
+   */
+  const sealOld = async (canSeal: () => boolean) => {
+    for (const owner of await file.listOwners()) {
+      const { apis, mcpServers } = await file.read(owner)
+      if (apis.length + mcpServers.length === 0) continue
+      if (!canSeal()) return false
+      await file.change(owner, (own) => {
+        for (const entry of [...own.apis, ...own.mcpServers]) {
+          const made = lookUp(own.seals ?? {}, entry.id) ?? seals.seal(contentOf(owner, entry))
+          own.seals = { ...own.seals, [entry.id]: made }
+        }
+      })
+    }
+    return true
+  }
+
   const listPersonal = async (owner: string) => {
     const { apis, mcpServers } = await file.read(owner)
     return { apis, mcpServers }
@@ -75,7 +94,7 @@ export const createPersonalConnections = ({ file, seals, forgetKey, debug }: Dep
     return { removed }
   }
 
-  return { listPersonal, isAsSaved, savePersonalApi, savePersonalMcp, removePersonal }
+  return { listPersonal, sealOld, isAsSaved, savePersonalApi, savePersonalMcp, removePersonal }
 }
 
 type Entry = { id: string; name: string }

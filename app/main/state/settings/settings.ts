@@ -26,6 +26,8 @@ const StoredSettingsSchema = z.object({
   displayCalibrations: z.record(z.string(), z.custom<DisplayCalibration>()).catch({}),
   /** The accounts that have seen the welcome page. */
   welcomePageOpenedFor: z.array(z.string()).catch([]),
+  /** False after an update from a version that sealed no connections. */
+  hasSealedConnections: z.boolean().catch(false),
 })
 
 type Dependencies = {
@@ -104,6 +106,8 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
       file.set({ welcomePageOpenedFor: [...opened, account] })
       return true
     },
+    hasSealedConnections: () => file.get().hasSealedConnections,
+    noteSealedConnections: () => file.set({ hasSealedConnections: true }),
     getDisplayCalibration: (displayKey: string) =>
       file.get().displayCalibrations[displayKey] ?? null,
     setDisplayCalibration: (displayKey: string, calibration: DisplayCalibration) => {
