@@ -1,3 +1,4 @@
+import { showHidden } from '../../shared/hiddenCharacters'
 import { lookUp } from '../../shared/lookUp'
 import type { HeldAction } from '../../shared/records/agentStep'
 
@@ -18,6 +19,6 @@ const LINES: Record<string, (action: HeldAction) => string> = {
   wait: ({ ms }) => `Wait ${ms}ms`,
 }
 
-/** Says in a line what an action does that waits for the user's approval. */
+/** Says in a line what an action does that waits for the user's approval, and hides nothing of it. */
 export const heldActionLine = (action: HeldAction) =>
-  lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action)
+  showHidden(lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action))

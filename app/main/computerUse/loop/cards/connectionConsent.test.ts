@@ -30,6 +30,7 @@ const FILE = { picture: '/home/ann/.ssh/id_rsa' }
 test.each([
   { why: 'a look', call: callOf('get', 'public'), asks: false },
   { why: 'what the user calls harmless', call: callOf('post', 'personal'), asks: false },
+  { why: 'a deletion that the user calls so', call: callOf('delete', 'personal'), asks: true },
   { why: 'what somebody else calls harmless', call: callOf('delete', 'shared'), asks: true },
   {
     why: 'what was changed in a file',
