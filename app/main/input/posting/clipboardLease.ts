@@ -67,7 +67,10 @@ export const createClipboardLease = ({
     const extended = { giveBack, pasted: [...(known?.pasted ?? []), withPlainLineEnds(text)] }
     lease = extended
     try {
-      await clipboard.writeConcealedText(text)
+      // What is meant for one window alone is for no other program.
+      const { writeSecret } = clipboard
+      if (assertTarget && writeSecret) await writeSecret(text)
+      else await clipboard.writeConcealedText(text)
       await wait(SETTLE_MS)
       await assertTarget?.()
       const nextRead = clipboard.nextRead?.()
@@ -76,7 +79,7 @@ export const createClipboardLease = ({
         const untilInserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
         // The text stays pasted when the turn ends meanwhile.
         const isRead = await Promise.race([untilInserted, wait(LATEST_READ_MS)]).catch(() => {})
-        // What is meant for one window alone is for no other program, and a menu could paste it too.
+        // Later a menu could paste it elsewhere.
         if (isRead && assertTarget) return await giveBack()
       }
     } catch (error) {

@@ -2,7 +2,7 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { defaultExec } from '../../commands'
 import type { Clipboard } from '../../desktop'
-import { nextRead, offerConcealedText } from './offer'
+import { nextRead, offerConcealedText, readSecret } from './offer'
 
 const TIMEOUT_MS = 5000
 
@@ -40,11 +40,13 @@ const createPlace = (name: 'clipboard' | 'primary') => {
   }
 }
 
+const place = createPlace('clipboard')
 /** Holds what was copied. */
-export const clipboard: Clipboard = {
-  ...createPlace('clipboard'),
+export const clipboard = {
+  ...place,
+  readText: async () => (await readSecret()) ?? place.readText(),
   writeConcealedText: (text) => offerConcealedText(text, ['CLIPBOARD']),
   nextRead,
-}
+} satisfies Clipboard
 /** Holds what was selected last, in whichever program. */
 export const selection = createPlace('primary')

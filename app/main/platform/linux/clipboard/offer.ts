@@ -1,5 +1,6 @@
 import { eventMask, type SelectionEvent, type XClient, type XEvent } from 'x11'
 import { ask, askAtoms, connect } from '../x11/xServer'
+import { createSameProgram } from './sameProgram'
 
 const ATOMS = [
   'ATOM',
@@ -34,22 +35,37 @@ export type Offered = Record<string, Buffer>
 
 /** Puts a text that histories leave out on the clipboard, and perhaps where selected texts are. */
 export const offerConcealedText = async (text: string, places: Place[]) => {
+  await offer(concealed(text), places)
+}
+const concealed = (text: string): Offered => {
   const utf8 = Buffer.from(text)
   const latin1 = Buffer.from(text, 'latin1')
-  await offer(
-    {
-      UTF8_STRING: utf8,
-      TEXT: utf8,
-      'text/plain;charset=utf-8': utf8,
-      [HINT]: Buffer.from('secret'),
-      ...(latin1.toString('latin1') === text && { STRING: latin1 }),
-    },
-    places,
-  )
+  return {
+    UTF8_STRING: utf8,
+    TEXT: utf8,
+    'text/plain;charset=utf-8': utf8,
+    [HINT]: Buffer.from('secret'),
+    ...(latin1.toString('latin1') === text && { STRING: latin1 }),
+  }
 }
 
-/** It stays until another program puts something else on the clipboard, or until this one ends: then `ended` settles. */
-export const offer = async (offered: Offered, places: Place[]) => {
+let secret: { text: string; isThere: () => Promise<boolean> } | undefined
+/** Puts a text on the clipboard that only the program of this window can read. Many histories heed no mark. */
+export const offerSecret = async (text: string, reader: number) => {
+  const { isThere } = await offer(concealed(text), ['CLIPBOARD'], reader)
+  secret = { text, isThere }
+}
+/** That text for as long as it is there, and then null. */
+export const readSecret = async () => {
+  if (secret && !(await secret.isThere())) secret = undefined
+  return secret?.text ?? null
+}
+
+/**
+ * It stays until another program puts something else on the clipboard, or until this one ends: then `ended` settles.
+ * Only the program of the window `reader` gets it, if there is one.
+ */
+export const offer = async (offered: Offered, places: Place[], reader?: number) => {
   const { X, root } = await connect()
   // Errors that come later do not matter: a program may ask for the text and end before it comes.
   const lost = new Promise<never>((_, reject) => {
@@ -66,23 +82,36 @@ export const offer = async (offered: Offered, places: Place[]) => {
     const time = await askTime(X, window, atoms)
     const contents = contentsOf(offered, names, time, atoms)
     const about = [atoms.TARGETS, atoms.TIMESTAMP, names[HINT]]
+    const isReader = reader ? await createSameProgram(X, reader) : null
+    const give = async (request: Request) => {
+      const { requestor, target } = request
+      const isAbout = about.includes(target)
+      const mayHave = isAbout || !isReader || (await isReader(requestor))
+      const content = mayHave ? contents.get(target) : undefined
+      answer(X, request, content)
+      if (content && !isAbout) onRead()
+    }
     X.on('event', (event: SelectionEvent) => {
       if (event.name === 'SelectionClear' && event.selection === atoms.CLIPBOARD) X.terminate()
-      if (event.name !== 'SelectionRequest') return
-      const content = contents.get(event.target)
-      answer(X, event, content)
-      if (content && !about.includes(event.target)) onRead()
+      // The program that asks may end before it has its answer.
+      if (event.name === 'SelectionRequest') give(event).catch(() => {})
     })
     for (const place of places) {
       X.SetSelectionOwner(window, atoms[place], time)
       const owner = await ask<number>((answered) => X.GetSelectionOwner(atoms[place], answered))
       if (owner !== window) throw new Error('another program has just taken the clipboard')
     }
+    const findOwner = () =>
+      ask<number>((answered) => X.GetSelectionOwner(atoms.CLIPBOARD, answered))
+    return async () => (await findOwner()) === window
   }
   try {
-    await Promise.race([lost, takePlaces()])
+    const isOwner = await Promise.race([lost, takePlaces()])
     X.stream.unref()
-    return { ended: lost.catch(() => {}) }
+    return {
+      ended: lost.catch(() => {}),
+      isThere: () => Promise.race([lost, isOwner()]).catch(() => false),
+    }
   } catch (error) {
     X.terminate()
     throw error

@@ -56,6 +56,20 @@ test('a terminal gets the text where it pastes from, and the user what they had 
   terminal.end()
 })
 
+test('a secret is for the program in front, and for no other that asks', async () => {
+  const { page } = await openWindow('login', '<input type="password" autofocus>')
+  await clipboard.writeSecret?.('wombat')
+  const readByOthers = () =>
+    ask('xclip', '-selection', 'clipboard', '-out', '-target', 'UTF8_STRING')
+  expect([await readByOthers(), await hintOf('clipboard')]).toEqual(['', 'secret'])
+  input.keyTap('v', ['control'])
+  await waitUntil('it is pasted', async () => (await page.inputValue('input')) === 'wombat')
+  expect(await clipboard.readText()).toBe('wombat')
+  await ask('sh', '-c', 'printf copied | xclip -selection clipboard > /dev/null 2>&1')
+  expect(await clipboard.readText()).toBe('copied')
+  await page.close()
+})
+
 test('another program keeps what is selected there, which the text is to replace', async () => {
   await openWindow('field', '<textarea autofocus></textarea>')
   await selection.writeText('selected')

@@ -4,7 +4,7 @@ import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { windowList } from '../xlib/windowList'
 import { clipboard, selection } from './clipboard'
 import { createKeepCopied } from './keepCopied'
-import { offerConcealedText } from './offer'
+import { offerConcealedText, offerSecret } from './offer'
 
 /**
  * Lets Control and "v" paste into terminals, too. There the chord is for the program that runs in them, and Shift+Insert
@@ -45,6 +45,15 @@ export const createTerminalPaste = ({ holder }: { holder: string }) => {
     },
   }
 
+  const writeSecret = async (text: string) => {
+    const window = await windowList.activeWindow({ accessibilityPermission: false })
+    // What is selected can be read by all.
+    if (!window || (await isTerminalInFront()))
+      return clipboardForTerminals.writeConcealedText(text)
+    await giveSelectionBack()
+    await offerSecret(text, window.id)
+  }
+
   const loadInputForTerminals = (): SyntheticInput => {
     const input = loadSyntheticInput()
     return {
@@ -56,7 +65,10 @@ export const createTerminalPaste = ({ holder }: { holder: string }) => {
       },
     }
   }
-  return { clipboard: clipboardForTerminals, loadSyntheticInput: loadInputForTerminals }
+  return {
+    clipboard: { ...clipboardForTerminals, writeSecret },
+    loadSyntheticInput: loadInputForTerminals,
+  }
 }
 
 /** A program that hangs must not keep the agent from pasting, so its selection counts as empty. */

@@ -41,6 +41,7 @@ declare module 'x11' {
     on(event: 'end', listener: () => void): void
     require(extension: 'shape', callback: Callback<ShapeExtension>): void
     require(extension: 'xinput', callback: Callback<InputExtension>): void
+    require(extension: 'res', callback: Callback<ResourceExtension>): void
     sync(callback: Callback<unknown>): void
     terminate(): void
 
@@ -124,6 +125,15 @@ declare module 'x11' {
     XISelectEvents(
       window: number,
       events: { deviceId: 1; mask: ('RawButtonPress' | 'RawMotion')[] },
+    ): void
+  }
+
+  export type ResourceExtension = {
+    ClientIdMask: { LocalClientPID: number }
+    /** Answers the process that has made a window, unless it runs on another computer. */
+    QueryClientIds(
+      windows: { client: number; mask: number }[],
+      callback: Callback<{ value: number[] }[]>,
     ): void
   }
 

@@ -93,7 +93,7 @@ const readBounds = (xDisplay: XDisplay, id: number): Rectangle | undefined => {
   return { ...withinFrame, x: x[0], y: y[0] }
 }
 
-const fileOf = (processId: number) => {
+export const fileOf = (processId: number) => {
   try {
     return readlinkSync(`/proc/${processId}/exe`)
   } catch {
