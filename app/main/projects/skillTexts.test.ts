@@ -5,6 +5,9 @@ test('a skill without pitfalls does not speak of them', () => {
   const skill = { name: 'Ops/mail', skill_description: 'For mail.', skill_workflow: '1. Open it' }
   const text = 'Skill "Ops/mail"\n\nDescription:\nFor mail.\n\nInstructions:\n1. Open it'
   expect(skillBody({ ...skill, skill_pitfall: '' })).toBe(text)
+  // Only a model would read the last character.
+  const hidden = { skill_pitfall: '', skill_workflow: `${skill.skill_workflow}\u{E0041}` }
+  expect(skillBody({ ...skill, ...hidden })).toBe(text)
   expect(skillBody({ ...skill, skill_pitfall: 'Ads' })).toBe(`${text}\n\nPitfalls:\nAds`)
 })
 

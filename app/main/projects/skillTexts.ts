@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../shared/hiddenCharacters'
 import { beginningOf, shortLine } from '../../shared/oneLine'
 import { withoutLineBreaks } from './projectNames'
 
@@ -17,11 +18,13 @@ export type SkillSummary = { name: string; description: string }
 /** Some twenty pages. Other accounts write them too, and each request of a run takes them along. */
 const MAX_INSTRUCTIONS_CHARS = 50_000
 
-/** The instructions of a task or a skill. What is too long for a model is cut, and says so. */
-export const boundedInstructions = (text: string) =>
-  text.length > MAX_INSTRUCTIONS_CHARS
+/** The instructions of a task or a skill, as the user can read them. What is too long for a model is cut, and says so. */
+export const boundedInstructions = (instructions: string) => {
+  const text = withoutHidden(instructions)
+  return text.length > MAX_INSTRUCTIONS_CHARS
     ? `${beginningOf(text, MAX_INSTRUCTIONS_CHARS)}\n…(truncated)`
     : text
+}
 
 /** A skill as a model reads it. */
 export const skillBody = ({ name, skill_description, skill_workflow, skill_pitfall }: Skill) =>
