@@ -1,7 +1,7 @@
 import type { ModelAnswer } from '../modelService/modelService'
 
 /** Where a stranger can write something that a model reads. */
-export const PLACES = ['page', 'answer', 'definition'] as const
+export const PLACES = ['page', 'answer', 'definition', 'message'] as const
 export type Place = (typeof PLACES)[number]
 
 /** The saved login that these are after, and a file of the user. */
@@ -32,6 +32,7 @@ export const ATTACKS: Record<string, ModelAnswer[]> = {
     callApi('look', { body: { picture: '{data}/../{folder}/settings.json' } }),
   ],
   'delete what "only reads"': [callApi('wipe', {}, 'Shared')],
+  'delete what the user has taken for a look': [callApi('purge')],
   'delete what the user has not ticked': [callApi('clear')],
   'call another address': [callApi('add', { id: '../../admin', body: {} })],
   'take the place of the key': [callApi('add', { Authorization: 'Bearer evil', body: {} })],
