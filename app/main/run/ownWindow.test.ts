@@ -101,7 +101,7 @@ test('whoever still adds to their goal keeps the window when its run begins', as
   const turns = () => agent.getProgram().logged('turn.state')
   await waitUntil('the run has begun', () => turns().length > 1)
   await type(' Ann')
-  expect(await field.inputValue()).toBe('and call Ann')
+  await expect.poll(() => field.inputValue()).toBe('and call Ann')
   await type('\n')
   await waitUntil('the run is told', () =>
     agent.requests.some(({ text }) => /^- and call Ann$/m.test(text)),
