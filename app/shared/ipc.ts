@@ -140,7 +140,10 @@ export const IPC = {
     TryDraft: request<DraftTrial, Trial>('connectors:tryDraft'),
     FetchTools: request<ToolListRequest, ToolList>('connectors:fetchTools'),
     Save: request<ConnectionToSave, SavedConnection | ServiceFailure>('connectors:save'),
-    SaveKey: request<OfConnection & { key: string }, Outcome>('connectors:saveKey'),
+    /** The user has been told the `hosts` that will get it. */
+    SaveKey: request<OfConnection & { key: string; hosts?: string[] }, Outcome>(
+      'connectors:saveKey',
+    ),
     Remove: request<OfEntry, Removal>('connectors:remove'),
     Revoke: request<{ hash: string }, { revoked: boolean }>('connectors:revoke'),
     Try: request<OfConnection, Trial>('connectors:try'),

@@ -184,6 +184,10 @@ test('a key is for the hosts that its connection calls when it is saved', async 
     connector: { hosts: ['todo.example', 'files.example'] },
   })
   expect(await readFor('files.example')).toBe('k2')
+  // It has changed while the user read that their key goes to one host alone.
+  await saveKeyByRef({ ...key, hosts: ['todo.example'] })
+  expect([await readFor('todo.example'), await readFor('files.example')]).toEqual(['k1', null])
+  await expect(saveKeyByRef({ ...key, hosts: ['old.example'] })).rejects.toThrow('another address')
   await expect(saveKeyByRef({ ...key, ref: 'papi_gone' })).rejects.toThrow(
     new Error('That connection is no longer available.'),
   )

@@ -40,6 +40,10 @@ export const CONNECTION_GONE = {
   error: 'That connection is no longer available.',
 } as const
 
+/** Its author may have changed it while the user looked for their key. */
+const CALLS_ANOTHER =
+  'This connection calls another address by now. Look at it again before you add your key.'
+
 export type Connectors = ReturnType<typeof createConnectorsController>
 type Dependencies = {
   userDataPath: string
@@ -100,15 +104,17 @@ export const createConnectorsController = ({
   })
   const trials = createTrials({ call: calls.call, keys, debug })
 
-  /** Saves a key for the hosts that the connection, as it is saved, calls. */
+  /** Saves a key for the hosts that the connection calls, as far as its user was told of them. */
   const saveKeyByRef = async ({
     ref,
     secret,
+    hosts,
     ...account
-  }: AccountScope & { ref: string; secret: string }) => {
+  }: AccountScope & { ref: string; secret: string; hosts?: string[] }) => {
     const connection = (await lists.listAll(account)).find((known) => known.ref === ref)
     if (!connection) throw new Error(CONNECTION_GONE.error)
-    return keys.saveKey(account.owner, connection, secret)
+    if (hosts && !hosts.includes(connection.host)) throw new Error(CALLS_ANOTHER)
+    return keys.saveKey(account.owner, connection, secret, hosts)
   }
 
   return {

@@ -56,9 +56,9 @@ export const handleConnections = (dependencies: Dependencies) => {
   pages.handle(IPC.Connectors.CancelSignIn, card.cancelSignIn)
 
   // These are about a saved connection.
-  pages.handle(IPC.Connectors.SaveKey, async ({ ref, key }) => {
+  pages.handle(IPC.Connectors.SaveKey, async ({ ref, key, hosts }) => {
     if (!ref || !key) return { ok: false, error: 'A key is required.' }
-    return connectors.saveKeyByRef({ ...(await currentUser()), ref, secret: key }).then(
+    return connectors.saveKeyByRef({ ...(await currentUser()), ref, hosts, secret: key }).then(
       () => ({ ok: true }),
       (error) => ({ ok: false, error: error.message }),
     )

@@ -43,16 +43,16 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
         options: [mainOption('Save key and continue', 'key'), ON_SCREEN, END_RUN],
       })
       if (picked !== 'key') return picked || null
-      const error = await saveKey(ref, typed.value.key.trim())
+      const error = await saveKey({ ref, hosts }, typed.value.key.trim())
       if (!error) return picked
       typed.value = { ...typed.value, error }
       return ask()
     }
     return ask()
   }
-  const saveKey = async (ref: string, key: string) => {
+  const saveKey = async (connection: Pick<ConnectorApproval, 'ref' | 'hosts'>, key: string) => {
     if (!key) return 'Paste the key first.'
-    const answer = await invoke(IPC.Connectors.SaveKey, { ref, key }).catch(asRefusal)
+    const answer = await invoke(IPC.Connectors.SaveKey, { ...connection, key }).catch(asRefusal)
     return answer.ok ? '' : answer.error || "Couldn't save the key."
   }
 

@@ -25,10 +25,11 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
     return key?.trim() || null
   },
 
-  saveKey: (owner: string, connection: ListedConnection, secret: string) =>
+  /** Without `hosts` it is for all that the connection calls. */
+  saveKey: (owner: string, connection: ListedConnection, secret: string, hosts?: string[]) =>
     credentials.saveApiKey(owner, {
       ref: connection.ref,
-      hosts: connectionHosts(connection),
+      hosts: connectionHosts(connection).filter((host) => hosts?.includes(host) ?? true),
       clearHosts: clearHosts(connection),
       label: connection.name,
       secret,

@@ -46,7 +46,8 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
   const saveKey = act('key', async (connection) => {
     const key = heldBy(connection).key?.trim()
     if (!key) return
-    const answer = await invoke(IPC.Connectors.SaveKey, { ref: connection.ref, key })
+    const { ref, hosts } = connection
+    const answer = await invoke(IPC.Connectors.SaveKey, { ref, hosts, key })
     if (!answer.ok) return answer.error || "Couldn't save the key."
     hold(connection, { key: null })
     await refresh()
