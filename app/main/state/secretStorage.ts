@@ -8,7 +8,7 @@ type Dependencies = { safeStorage: SafeStorage; platform?: NodeJS.Platform }
 export type SecretStorage = ReturnType<typeof createSecretStorage>
 /** What stores of secrets need of it. Only some systems have secrets that the user has to unlock. */
 export type Secrets = Pick<SecretStorage, 'encryptSecret' | 'readSecret'> &
-  Partial<Pick<SecretStorage, 'isLocked' | 'unlock' | 'waitForUnlock'>>
+  Partial<Pick<SecretStorage, 'safeStorageAvailable' | 'isLocked' | 'unlock' | 'waitForUnlock'>>
 
 /** The one gate to the system's encryption. Secrets are kept as the hexadecimal text of their ciphertext. */
 export const createSecretStorage = ({ safeStorage, platform = process.platform }: Dependencies) => {

@@ -35,12 +35,14 @@ export const createPersonalConnections = ({ file, seals, forgetKey, debug }: Dep
     })
   /**
    * Whether a connection is as its user has saved it. Otherwise what it says of itself counts for nothing: somebody may
-   * have written into the file that to delete all is to read.
+   * have written into the file that to delete all is to read. Without a keyring nobody can tell, and the user is not to
+   * be asked about each look after each start.
    */
   const isAsSaved = async (owner: string, id: string) => {
     const { apis, mcpServers, seals: made = {} } = await file.read(owner)
     const entry = [...apis, ...mcpServers].find((known) => known.id === id)
-    return !entry || seals.fits(lookUp(made, id), contentOf(owner, entry))
+    if (!entry || seals.fits(lookUp(made, id), contentOf(owner, entry))) return true
+    return !seals.areLasting()
   }
 
   /**

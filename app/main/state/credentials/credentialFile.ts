@@ -13,12 +13,20 @@ export type SecretBox = {
   decrypt: (hex: string) => string
   /** Lets the user unlock what that takes. To be awaited before a new secret is encrypted. */
   unlock?: () => Promise<void>
+  /** Whether the system has what it takes, be it locked or not. */
+  isAvailable?: () => boolean
 }
 
-export const createSecretBox = ({ encryptSecret, readSecret, unlock }: Secrets): SecretBox => ({
+export const createSecretBox = ({
+  encryptSecret,
+  readSecret,
+  unlock,
+  safeStorageAvailable,
+}: Secrets): SecretBox => ({
   encrypt: (text) => encryptSecret(text, 'saved credentials'),
   decrypt: readSecret,
   unlock,
+  isAvailable: safeStorageAvailable,
 })
 
 type Dependencies = { userDataPath: string; debug?: Debug; secretBox: SecretBox }

@@ -31,6 +31,8 @@ export const createSeals = (secretBox: SecretBox) => {
       opened.set(made, text)
       return made
     },
+    /** Whether seals outlast the program. */
+    areLasting: () => secretBox.isAvailable?.() ?? true,
     fits: (made: string | undefined, content: unknown) => {
       try {
         return made !== undefined && open(made) === sealText(content)
