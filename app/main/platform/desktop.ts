@@ -85,7 +85,7 @@ export interface Clipboard {
   writeText(text: string): Promise<void>
   /** Keeps the text out of clipboard histories and clouds, as far as they heed the mark for it. */
   writeConcealedText(text: string): Promise<void>
-  /** The same for the program in front alone. Exists where others could get it, too, whether they heed the mark or not. */
+  /** The same for the window in front alone. Exists where others could get it, too, whether they heed the mark or not. */
   writeSecret?(text: string): Promise<void>
   /** Keeps what lies there beside text, such as files. The answer gives it back. Null where there is only text. */
   keepOthers?(): Promise<(() => Promise<void>) | null>

@@ -40,11 +40,11 @@ const createPlace = (name: 'clipboard' | 'primary') => {
   }
 }
 
-const place = createPlace('clipboard')
+const copied = createPlace('clipboard')
 /** Holds what was copied. */
 export const clipboard = {
-  ...place,
-  readText: async () => (await readSecret()) ?? place.readText(),
+  ...copied,
+  readText: async () => (await readSecret()) ?? copied.readText(),
   writeConcealedText: (text) => offerConcealedText(text, ['CLIPBOARD']),
   nextRead,
 } satisfies Clipboard

@@ -1,6 +1,6 @@
 import { eventMask, type SelectionEvent, type XClient, type XEvent } from 'x11'
 import { ask, askAtoms, connect } from '../x11/xServer'
-import { createSameProgram } from './sameProgram'
+import { createSecretReader } from './secretReader'
 
 const ATOMS = [
   'ATOM',
@@ -50,7 +50,7 @@ const concealed = (text: string): Offered => {
 }
 
 let secret: { text: string; isThere: () => Promise<boolean> } | undefined
-/** Puts a text on the clipboard that only the program of this window can read. Many histories heed no mark. */
+/** Puts a text on the clipboard that only this window can read, while it is in front. Many histories heed no mark. */
 export const offerSecret = async (text: string, reader: number) => {
   const { isThere } = await offer(concealed(text), ['CLIPBOARD'], reader)
   secret = { text, isThere }
@@ -63,7 +63,7 @@ export const readSecret = async () => {
 
 /**
  * It stays until another program puts something else on the clipboard, or until this one ends: then `ended` settles.
- * Only the program of the window `reader` gets it, if there is one.
+ * Only the window `reader` gets it, if there is one.
  */
 export const offer = async (offered: Offered, places: Place[], reader?: number) => {
   const { X, root } = await connect()
@@ -82,7 +82,7 @@ export const offer = async (offered: Offered, places: Place[], reader?: number) 
     const time = await askTime(X, window, atoms)
     const contents = contentsOf(offered, names, time, atoms)
     const about = [atoms.TARGETS, atoms.TIMESTAMP, names[HINT]]
-    const isReader = reader ? await createSameProgram(X, reader) : null
+    const isReader = reader ? await createSecretReader(X, root, reader) : null
     const give = async (request: Request) => {
       const { requestor, target } = request
       const isAbout = about.includes(target)

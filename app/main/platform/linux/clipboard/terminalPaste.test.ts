@@ -1,7 +1,7 @@
 import { spawn } from 'node:child_process'
 import { afterAll, expect, test } from 'vitest'
 import { startPlatform } from '../../../../testing/desktop/startPlatform'
-import { waitUntil } from '../../../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../../../testing/waitUntil'
 import { selection } from './clipboard'
 
 const { desktop, platform, openWindow, end } = await startPlatform()
@@ -56,14 +56,25 @@ test('a terminal gets the text where it pastes from, and the user what they had 
   terminal.end()
 })
 
-test('a secret is for the program in front, and for no other that asks', async () => {
+test('a secret is for the window in front, and for no other that asks', async () => {
   const { page } = await openWindow('login', '<input type="password" autofocus>')
   await clipboard.writeSecret?.('wombat')
   const readByOthers = () =>
     ask('xclip', '-selection', 'clipboard', '-out', '-target', 'UTF8_STRING')
   expect([await readByOthers(), await hintOf('clipboard')]).toEqual(['', 'secret'])
+  const onPaste = `setTimeout(() => { document.title = 'has asked' })`
+  const { page: other } = await openWindow('chat', `<input autofocus onpaste="${onPaste}">`)
+  input.keyTap('v', ['control'])
+  await desktop.waitForWindow('has asked')
+  await actUntil(
+    'the login is in front again',
+    () => ask('wmctrl', '-a', 'login'),
+    () => desktop.isInFront('login'),
+  )
   input.keyTap('v', ['control'])
   await waitUntil('it is pasted', async () => (await page.inputValue('input')) === 'wombat')
+  expect(await other.inputValue('input')).toBe('')
+  await other.close()
   expect(await clipboard.readText()).toBe('wombat')
   await ask('sh', '-c', 'printf copied | xclip -selection clipboard > /dev/null 2>&1')
   expect(await clipboard.readText()).toBe('copied')

@@ -1,7 +1,7 @@
-import { readlinkSync } from 'node:fs'
 import koffi from 'koffi'
 import type { Rectangle, SystemWindow, WindowList } from '../../desktop'
 import { menuNamesOf } from '../menuNames'
+import { programFile } from '../programFile'
 import { readGeometry, toFill } from './geometry'
 import { getXDisplay, type XDisplay } from './xDisplay'
 
@@ -77,7 +77,7 @@ const describe = (xDisplay: XDisplay, id: number): SystemWindow | undefined => {
     owner: {
       name: program || instance,
       menuNames: menuNamesOf([program, instance]),
-      path: fileOf(processId),
+      path: programFile(processId),
       processId,
     },
     bounds,
@@ -91,13 +91,4 @@ const readBounds = (xDisplay: XDisplay, id: number): Rectangle | undefined => {
   const [x, y, unused] = [toFill(), toFill(), toFill()]
   translateCoordinates(xDisplay.display, id, xDisplay.root, 0, 0, x, y, unused)
   return { ...withinFrame, x: x[0], y: y[0] }
-}
-
-export const fileOf = (processId: number) => {
-  try {
-    return readlinkSync(`/proc/${processId}/exe`)
-  } catch {
-    // The process has ended, or is another user's.
-    return undefined
-  }
 }
