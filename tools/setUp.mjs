@@ -2,7 +2,8 @@
  * Prepares a fresh clone when it is run or imported: installs Debian packages and npm packages, and builds the program.
  * Every command of the project begins with it, so it skips what is there. It can rely on nothing but Node.
  */
-import { spawnSync } from 'node:child_process'
+import { spawn, spawnSync } from 'node:child_process'
+import { once } from 'node:events'
 import {
   closeSync,
   existsSync,
@@ -13,6 +14,7 @@ import {
   writeFileSync,
 } from 'node:fs'
 import { join } from 'node:path'
+import { createInterface } from 'node:readline'
 import { fileURLToPath } from 'node:url'
 
 /** Debian packages, each with a file that shows it is there. */
@@ -34,6 +36,8 @@ const FOR_THE_PROGRAM = {
   'xdg-utils': '/usr/bin/xdg-open',
   xdotool: '/usr/bin/xdotool',
 }
+/** A small text editor, in which the stand-in for the models has its notes written. */
+const FOR_THE_SERVICE = { l3afpad: '/usr/bin/l3afpad' }
 /** These make a desktop of its own, whose clock can be set. The last one has the test suite of JSON Schema. */
 const FOR_DEMO_AND_TESTS = {
   xvfb: '/usr/bin/Xvfb',
@@ -47,8 +51,7 @@ const FOR_DEMO_AND_TESTS = {
   // Where programs tell what their windows are made of, and one that asks for a password.
   'at-spi2-core': '/usr/libexec/at-spi-bus-launcher',
   zenity: '/usr/bin/zenity',
-  // A small text editor.
-  l3afpad: '/usr/bin/l3afpad',
+  ...FOR_THE_SERVICE,
   'dbus-daemon': '/usr/bin/dbus-daemon',
   'python3-dbusmock': '/usr/lib/python3/dist-packages/dbusmock',
   libfaketime: '/usr/share/doc/libfaketime',
@@ -68,7 +71,11 @@ const setUp = async () => {
   if (withDesktop && process.platform !== 'linux') stop('The demo and the tests need Debian Linux.')
   const lock = takeLock()
   if (process.platform === 'linux') {
-    installDebianPackages({ ...FOR_THE_PROGRAM, ...(withDesktop && FOR_DEMO_AND_TESTS) })
+    await installDebianPackages({
+      ...FOR_THE_PROGRAM,
+      ...(process.argv.includes('with-editor') && FOR_THE_SERVICE),
+      ...(withDesktop && FOR_DEMO_AND_TESTS),
+    })
   }
   installNpmPackages()
   await buildIfChanged()
@@ -82,39 +89,60 @@ const takeLock = () => {
   return file
 }
 
-/** With its options, apt-get waits for updates of the system that are under way. */
+/** With its options, apt-get waits for updates of the system that are under way, and tells on its output how far it is. */
 const APT_GET = [
   'env',
+  'LC_ALL=C.UTF-8',
   'DEBIAN_FRONTEND=noninteractive',
   'apt-get',
-  '-qq',
+  '-q',
   '-oDPkg::Lock::Timeout=300',
+  '-oAPT::Status-Fd=1',
 ]
 
-const installDebianPackages = (packages) => {
+const installDebianPackages = async (packages) => {
   const missing = Object.keys(packages).filter((name) => !existsSync(packages[name]))
   if (missing.length === 0) return
   const isRoot = process.getuid() === 0
-  const aptGet = (...args) => run(...(isRoot ? [] : ['sudo']), ...APT_GET, ...args)
-  const install = () => {
+  const aptGet = (...args) => runWithProgress([...(isRoot ? [] : ['sudo']), ...APT_GET, ...args])
+  const install = async () => {
     console.log(`Installing ${missing.join(', ')} ...`)
-    aptGet('update')
+    await aptGet('update')
     return aptGet('install', '--yes', '--no-install-recommends', ...missing)
   }
-  const canInstall = isRoot || run('which', 'sudo')
-  if (!canInstall || !install()) {
+  const canInstall = isRoot || spawnSync('which', ['sudo']).status === 0
+  if (!canInstall || !(await install())) {
     stop(
       `VelmoLink needs Debian packages that root can install with: apt-get install ${missing.join(' ')}`,
     )
   }
 }
-/** Runs a program, and answers whether it worked. Only its errors are shown. */
-const run = (program, ...args) =>
-  spawnSync(program, args, { stdio: ['inherit', 'ignore', 'inherit'] }).status === 0
+/** Runs apt-get, and answers whether it worked. Beside its errors, only how far it is gets shown. */
+const runWithProgress = async ([program, ...args]) => {
+  const child = spawn(program, args, { stdio: ['inherit', 'pipe', 'inherit'] })
+  const ended = once(child, 'close')
+  for await (const line of createInterface({ input: child.stdout })) {
+    const [, size] = /^Need to get (.*) of archives/.exec(line) ?? []
+    if (size) {
+      showProgress('')
+      console.log(`Downloading ${size} ...`)
+    }
+    const [, percent, what] = /^(?:dl|pm)status:.*?:([\d.]+):(.*)/.exec(line) ?? []
+    if (what) showProgress(`${Math.floor(percent)} %  ${what}`)
+  }
+  showProgress('')
+  const [status] = await ended
+  return status === 0
+}
+/** On a terminal each text takes the place of the one before. A log needs none of them. */
+const showProgress = (text) => {
+  const { isTTY, columns } = process.stdout
+  if (isTTY) process.stdout.write(`\r\x1b[K${text.slice(0, columns - 1)}`)
+}
 
 const installNpmPackages = () => {
   if (hasNpmPackages()) return
-  console.log('Installing npm packages ...')
+  console.log('Installing npm packages, of about 200 MB ...')
   // On Windows, npm is a script of the shell.
   const { status } = spawnSync('npm ci', { stdio: 'inherit', shell: true })
   if (status !== 0) stop('The npm packages could not be installed.')

@@ -21,7 +21,7 @@ test.each([
     why: 'when a package has another version, npm is asked',
     change: { version: '0.1.0' },
     status: 1,
-    stdout: 'Installing npm packages ...\nnpm ci\n',
+    stdout: 'Installing npm packages, of about 200 MB ...\nnpm ci\n',
   },
 ])('$why', async ({ change, status, stdout }) => {
   const root = await copyCheckout()
