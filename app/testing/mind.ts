@@ -35,6 +35,18 @@ export const outlineOf = (titles: string[], more: object = {}) =>
     ...more,
   })
 
+/** The same with steps that are given by their titles, each with what tells that it is done. */
+export const planOf = (goal: string, steps: Record<string, string>) =>
+  outlineOf([], {
+    goal,
+    steps: Object.entries(steps).map(([title, successCriterion]) => ({
+      title,
+      intent: title,
+      successCriterion,
+      destructive: false,
+    })),
+  })
+
 /** The model says that this step and all before it are done. */
 export const markStep = (step: number) => ({ calls: [{ name: 'markStepDone', args: { step } }] })
 

@@ -21,7 +21,7 @@ type Words = {
   refusal?: string
   /** The model had to end before it was done. */
   isCutOff?: boolean
-  /** What the model does with the computer, before it calls any function. */
+  /** What the model does with the computer. */
   actions?: ModelAction[]
   /** What the provider doubts about these actions. Only the Responses interface has such checks. */
   safetyChecks?: Reply['safetyChecks']
@@ -30,6 +30,8 @@ type Words = {
    * interface has sets of tools.
    */
   calls?: { name: string; args: unknown; toolset?: string }[]
+  /** The model calls its functions before it uses the computer. */
+  callsFirst?: boolean
   usage?: Partial<Reply['usage']>
   /** Only half of the answer arrives. Then the connection breaks, or nothing more comes. */
   afterHalf?: 'break' | 'hang'
@@ -109,7 +111,7 @@ const writeAnswer = (request: ReceivedRequest, answer: ModelAnswer, number: numb
   if ('body' in answer) return { status: 200, ...answer }
   if ('error' in answer) return { status: answer.status, body: errorBody(request, answer) }
   const { text = '', refusal = null, isCutOff = false, usage, afterHalf } = answer
-  const { actions = [], safetyChecks = [], calls = [] } = answer
+  const { actions = [], safetyChecks = [], calls = [], callsFirst = false } = answer
   const body = ENDPOINTS[request.path]?.({
     id: `reply_${number}`,
     model: String(request.body.model),
@@ -119,6 +121,7 @@ const writeAnswer = (request: ReceivedRequest, answer: ModelAnswer, number: numb
     actions,
     safetyChecks,
     calls: calls.map((call, index) => ({ id: `call_${number}_${index}`, ...call })),
+    callsFirst,
     usage: { ...USAGE, ...usage },
   })
   return { status: 200, body, afterHalf }

@@ -18,6 +18,8 @@ export type Reply = {
   actions: ModelAction[]
   safetyChecks: ResponseComputerToolCall.PendingSafetyCheck[]
   calls: { id: string; name: string; args: unknown; toolset?: string }[]
+  /** The calls come before the actions. */
+  callsFirst: boolean
   usage: Pick<ModelUsage, 'input' | 'output' | 'cacheRead' | 'cacheWrite'>
 }
 
@@ -58,13 +60,14 @@ export const writeChatCompletion = (reply: Reply): ChatCompletion => {
 }
 
 export const writeMessage = (reply: Reply): Message => {
-  const { id, model, text, refusal, actions, calls, usage } = reply
+  const { id, model, text, refusal, actions, calls, callsFirst, usage } = reply
   const computerCalls = actions.map((action, index) => ({
     id: `${id}_action_${index}`,
     ...toolsetCall(action),
     toolset: 'computer',
   }))
-  const toolUses = [...computerCalls, ...calls].map(({ id, name, args, toolset }) => ({
+  const inOrder = callsFirst ? [...calls, ...computerCalls] : [...computerCalls, ...calls]
+  const toolUses = inOrder.map(({ id, name, args, toolset }) => ({
     type: 'tool_use' as const,
     id,
     name,
@@ -112,7 +115,14 @@ const stopReason = ({ refusal, isCutOff }: Reply, usesTools: boolean) => {
 type SentResponse = Omit<Response, 'output_text'>
 
 export const writeResponse = (reply: Reply): SentResponse => {
-  const { id, model, text, refusal, isCutOff, actions, calls, usage } = reply
+  const { id, model, text, refusal, isCutOff, actions, calls, callsFirst, usage } = reply
+  const computerCalls = actions.length ? [computerCall(reply)] : []
+  const functionCalls = calls.map(({ id, name, args }) => ({
+    type: 'function_call' as const,
+    call_id: id,
+    name,
+    arguments: asText(args),
+  }))
   const inputTokens = usage.input + usage.cacheRead + usage.cacheWrite
   return {
     id,
@@ -123,13 +133,7 @@ export const writeResponse = (reply: Reply): SentResponse => {
     output: [
       ...(text ? [outputMessage(id, { type: 'output_text', text, annotations: [] })] : []),
       ...(refusal ? [outputMessage(id, { type: 'refusal', refusal })] : []),
-      ...(actions.length ? [computerCall(reply)] : []),
-      ...calls.map(({ id, name, args }) => ({
-        type: 'function_call' as const,
-        call_id: id,
-        name,
-        arguments: asText(args),
-      })),
+      ...(callsFirst ? [...functionCalls, ...computerCalls] : [...computerCalls, ...functionCalls]),
     ],
     usage: {
       input_tokens: inputTokens,
