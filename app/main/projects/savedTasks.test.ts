@@ -8,7 +8,9 @@ const cache = exampleCache([
     skill_count: 2,
     tasks: [exampleTask('report', 'default report'), exampleTask('')],
   }),
-  exampleProject('Ops', { tasks: [exampleTask('report'), exampleTask('expense report')] }),
+  exampleProject('Ops', {
+    tasks: [exampleTask('report'), exampleTask('expense report'), exampleTask('請求書')],
+  }),
   exampleProject('Team', {
     project_id: 'aaaaaaaa-1',
     access: 'shared',
@@ -21,13 +23,14 @@ const projects = chatProjects(cache, { projectId: 'Ops', platform: 'linux' })
 test.each([
   ['please do the EXPENSE REPORT for July', 'Ops/expense report', 'expense report'],
   ['do the report', 'Ops/report', 'report'],
-  ['ask reporters, then do the report!', 'Ops/report', 'report'],
+  ['write the reports of July', 'Ops/report', 'report'],
+  ['今月の請求書を送って', 'Ops/請求書', '請求書'],
   ['Run my saved task "Essentials/report".', 'Essentials/report', 'default report'],
 ])('%j names a task', (goal, name, task_id) => {
   expect(projects.findTaskInText(goal)).toMatchObject({ name, task_id })
 })
 
-test.each(['', 'tidy up', 'write to the reporter', 'Run my saved task "Team (aaaaaaaa)/payroll".'])(
+test.each(['', 'tidy up', 'correct the misreport', 'Run my saved task "Team (aaaaaaaa)/payroll".'])(
   '%j names no task of the chat',
   (goal) => {
     expect(projects.findTaskInText(goal)).toBeNull()
@@ -48,7 +51,8 @@ test('a task is found by its id in every project', () => {
 test('the planner sees what the chat may use', () => {
   expect(projects).toMatchObject({
     projectId: 'Ops',
-    taskIndexLines: '- Ops/report\n- Ops/expense report\n- Essentials/report\n- Essentials/',
+    taskIndexLines:
+      '- Ops/report\n- Ops/expense report\n- Ops/請求書\n- Essentials/report\n- Essentials/',
     skillCount: 5,
   })
   expect(chatProjects(null, { projectId: 'Ops', platform: 'linux' })).toMatchObject({

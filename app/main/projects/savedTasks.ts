@@ -46,13 +46,16 @@ export const findTaskInText = (cache: ProjectsCache | null, text: string, scope:
   return { name, instructions, task_id }
 }
 
-/** The name has to stand as words of its own: nobody who wants the latest invoice means the task "Test". */
+/** The name has to begin a word: nobody who wants the latest invoice means the task "Test". Its end may be inflected. */
 const isNamedIn = (lowerText: string, name: string) => {
-  const around = lowerText.split(name.toLowerCase())
-  return around
-    .slice(1)
-    .some((after, i) => !/^[\p{L}\p{N}]/u.test(after) && !/[\p{L}\p{N}]$/u.test(around[i] ?? ''))
+  const lowerName = name.toLowerCase()
+  const mayFollow = (before: string) => !ENDS_IN_WORD.test(before) || !BEGINS_WORD.test(lowerName)
+  return lowerText.split(lowerName).slice(0, -1).some(mayFollow)
 }
+/** Of scripts that write words apart, unlike Chinese, Japanese, and those around Thai. */
+const LETTER = String.raw`[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}]]`
+const ENDS_IN_WORD = new RegExp(`${LETTER}$`, 'v')
+const BEGINS_WORD = new RegExp(`^${LETTER}`, 'v')
 
 /** The one task that a model can mean by what it wrote: the name, its last part, or a piece of it. */
 export const findTaskByName = (tasks: Map<string, SavedTask>, written: string) => {
