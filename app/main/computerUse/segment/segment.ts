@@ -83,14 +83,15 @@ export const createSegment = ({ run, plan, knowledge, stampReport }: Options): S
     ...knowledge,
     desk: guardDesk(run.desk, progress),
     plan,
-    save: writer.save,
+    save: () => writer.save(),
     saveNow: async () => {
       writer.save()
       await writer.whenWritten()
     },
     addLine: (line, step = currentStep(plan)) => {
       const added = addActivity(step, line)
-      writer.save()
+      // After a crash, too, nobody should do it again.
+      writer.save({ isUrgent: added.isDeed })
       return added
     },
     progress,
