@@ -27,6 +27,7 @@ import { createCover } from './keyboard/cover'
 import { guardPresses } from './keyboard/guardPresses'
 import { createKeyboard } from './keyboard/keyboard'
 import { watchWriting } from './keyboard/watchWriting'
+import { moveInSteps } from './look/moveInSteps'
 import { createAskInVisit } from './mainProcess/askInVisit'
 import { withDrawableTexts } from './mainProcess/drawableTexts'
 import { listenToEvents } from './mainProcess/events'
@@ -59,6 +60,7 @@ import { createUpdateButton } from './updateButton'
 declare const desktopAgent: DesktopAgent
 const { invoke, on, isAskedFor } = followWhatIsAskedFor(withDrawableTexts(desktopAgent))
 guardPresses({ isAskedFor })
+moveInSteps()
 
 installRendererErrorReporting({ invoke })
 

@@ -6,6 +6,7 @@ import { examplePlan, exampleStep } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
+import { waitUntil } from '../../testing/waitUntil'
 
 const { shell, stores, open, openPage, nextStep, end } = await startMainPage()
 afterAll(end)
@@ -44,6 +45,23 @@ test('it shows the plan of the open chat until a run has its own', async () => {
   await page.getByText('done', { exact: true }).waitFor({ state: 'hidden' })
   answer({ ok: true, kind: 'message' })
   await page.getByText('done', { exact: true }).waitFor()
+})
+
+test('what moves for as long as Velmo works takes a few steps a second, and no picture more', async () => {
+  overlay.setTurnState('ai')
+  pages.tell(IPC.Events.Plan, planOf(2, 'running'))
+  /** How far each motion without an end is, once all rest between two steps. */
+  const readMotions = () =>
+    page.evaluate(() => {
+      const motions = document
+        .getAnimations()
+        .filter(({ effect }) => effect?.getComputedTiming().iterations === Infinity)
+      return motions.length > 0 && motions.every(({ playState }) => playState === 'paused')
+        ? motions.map(({ currentTime }) => Number(currentTime))
+        : null
+    })
+  const [before = 0] = await waitUntil('all rest', readMotions)
+  await waitUntil('they have moved on', async () => Number((await readMotions())?.[0]) > before)
 })
 
 type State = {

@@ -5,6 +5,7 @@ import { startMainPage } from '../page/startMainPage'
 import { storeChat } from '../page/storeChat'
 import { benchCard } from './benchCard'
 import { benchProjectPage } from './benchProjectPage'
+import { benchWaiting } from './benchWaiting'
 import { compare, msOf } from './measure'
 
 const LONG = 'A long chat'
@@ -65,6 +66,7 @@ export const benchPage = async (started: TestPlatform) => {
   })
   await openChat(SHORT)
   await benchCard(page, mainPage)
+  await benchWaiting(page, mainPage)
   await benchProjectPage(mainPage, page)
   await page.close()
 }
