@@ -15,6 +15,7 @@ import { benchPicture } from './benchPicture'
 import { benchPointer } from './benchPointer'
 import { benchProjects } from './benchProjects'
 import { benchReply } from './benchReply'
+import { benchRunSaves } from './benchRunSaves'
 import { benchSchedules } from './benchSchedules'
 import { benchSiteWindow } from './benchSiteWindow'
 import { benchStart } from './benchStart'
@@ -27,6 +28,7 @@ printRow(
   'What its floor is: the least that it could take',
 )
 await benchChats()
+await benchRunSaves()
 await benchProjects()
 await benchSchedules()
 await benchApiCall()

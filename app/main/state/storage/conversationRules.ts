@@ -22,9 +22,19 @@ export const isPristine = ({
 }: Partial<Pick<Conversation, 'messages' | 'plan' | 'renamed'>>) =>
   !messages?.length && !plan && !renamed
 
+/** The chat's run, if it had one, is over and reported, or was never begun. */
+export const isSettled = ({ plan }: Pick<Conversation, 'plan'>) =>
+  !plan?.warehouse ||
+  Boolean(plan.warehouse.reportedAt) ||
+  (plan.status === 'declined' && !plan.approved)
+
 export const entryOf = (conversation: Conversation): ConversationEntry => {
   const { id, title, owner, projectId, createdAt, updatedAt } = conversation
-  return { id, title, owner, projectId, createdAt, updatedAt, pristine: isPristine(conversation) }
+  const pristine = isPristine(conversation)
+  return {
+    ...{ id, title, owner, projectId, createdAt, updatedAt, pristine },
+    isSettled: (!pristine && isSettled(conversation)) || undefined,
+  }
 }
 
 /** Adds what earlier versions left out of a chat. What other versions have added stays in it. */

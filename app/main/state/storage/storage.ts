@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import type {
   ChatEntry,
   Conversation,
+  ConversationEntry,
   MemoryEntry,
   Message,
   RunEntry,
@@ -69,6 +70,17 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     return entries
       .filter((entry) => (entry.owner ?? '') === owner)
       .sort((a, b) => (b.updatedAt ?? 0) - (a.updatedAt ?? 0))
+  }
+
+  /** Notes which of the listed chats are settled, unless they have changed since. */
+  const noteSettled = async (chats: ConversationEntry[]) => {
+    if (chats.length === 0) return
+    const seen = new Map(chats.map(({ id, updatedAt }) => [id, updatedAt]))
+    await index.updateIndex((entries) =>
+      entries.map((entry) =>
+        seen.get(entry.id) === entry.updatedAt ? { ...entry, isSettled: true } : entry,
+      ),
+    )
   }
 
   const save = async (conversation: Conversation) => {
@@ -216,6 +228,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
   return {
     init,
     listConversations,
+    noteSettled,
     getConversation,
     /** Undefined for a chat that was neither listed nor read yet. */
     ownerOf: (conversationId: string) => owners.get(conversationId),
