@@ -27,6 +27,8 @@ const getDisplay = gdk.func('void* gdk_display_get_default()')
 const findWindow = gdk.func('void* gdk_x11_window_foreign_new_for_display(void*, ulong)')
 const setParent = gdk.func('void gdk_window_set_transient_for(void*, void*)')
 
+/** A box comes by itself, and a press that was begun before was not meant for it. */
+const TAKES_NO_PRESS_MS = 500
 /** Below a title bar that is not GTK's own, the texts would stick to the edge. */
 const MARGIN = 16
 const TYPES = ['info', 'warning', 'question', 'error']
@@ -47,14 +49,21 @@ const show = ({ type, title, message, detail, buttons, defaultId, parent }: BoxO
   }
   setDefault(box, defaultId)
   onSignal(box, 'response', answered)
+  onSignal(box, 'map-event', appeared)
   realize(box)
   const parentWindow: unknown = parent && findWindow(getDisplay(), parent)
   if (parentWindow) setParent(getWindow(box), parentWindow)
   present(box)
 }
 
+let appearedAt = Number.POSITIVE_INFINITY
+const appeared = createListener(() => {
+  appearedAt = performance.now()
+})
+
 /** A box that is dismissed gives a number below 0. */
 const answered = createListener((_box, id) => {
+  if (id >= 0 && performance.now() < appearedAt + TAKES_NO_PRESS_MS) return
   if (id >= 0) tellMain(id)
   process.exit()
 })
