@@ -1,9 +1,10 @@
 import type { SiteWindow } from '../platform/siteWindows'
 import type { Debug } from '../state/debugLog'
-import type { Settings } from '../state/settings/settings'
+import { LOCAL_SITE, type Settings } from '../state/settings/settings'
 import type { AccountChanges } from './accountChanges'
 import { CANCELLED, type CodeExchange } from './codeExchange'
-import { serviceBase } from './serviceCall'
+import { isOtherServer, PORT_TAKEN } from './localService'
+import { failed, serviceBase } from './serviceCall'
 import type { AccountWindows } from './windows/accountWindows'
 import { isDesktopDoneUrl, siteAddress } from './windows/siteAddresses'
 import { onDeparture } from './windows/siteNavigation'
@@ -23,6 +24,7 @@ export const createSignIn = ({ settings, windows, changes, exchangeCode, debug }
     await changes.inOrder(async () => {})
     const change = changes.asOfNow()
     const base = serviceBase(settings)
+    if (base === LOCAL_SITE && (await isOtherServer(base))) return failed(PORT_TAKEN)
     const { darkMode } = settings.getNonSecret()
     const path = signUp ? '/account/sign-up' : '/account/sign-in'
     const window = windows.open('sign-in', {

@@ -20,7 +20,7 @@ const PLAIN = {
 /** A program that runs from its sources expects the service on the same computer. */
 const NO_LOCAL_SERVICE = {
   ...PLAIN,
-  body: 'No VelmoLink service runs on this computer. Start one with "npm run service" and try again, or close this window and press Ctrl+, to use your own key for a model provider.',
+  body: 'No VelmoLink service runs on this computer. Start one with "npm run service" in another terminal and try again, or close this window and press Ctrl+, to use your own key for a model provider.',
 }
 const LIGHT = {
   ground: '#fbf7ef',

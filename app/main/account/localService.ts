@@ -1,0 +1,14 @@
+import { exchange } from '../platform/webRequest'
+import { LOCAL_SITE } from '../state/settings/settings'
+
+const ANSWER_MS = 3000
+
+/** Why nobody can sign in from a checkout: many developers have a server of their own at the service's port. */
+export const PORT_TAKEN = `Another program answers at ${LOCAL_SITE}, where VelmoLink expects its service. End it and start "npm run service", or press Ctrl+, to use your own key for a model provider.`
+
+/** Whether something answers there that does not ask for an account's key, as the service would. */
+export const isOtherServer = (address: string) =>
+  exchange(`${address}/api/me`, { method: 'GET', headers: {}, timeoutMs: ANSWER_MS }).then(
+    ({ res }) => res.status !== 401,
+    () => false,
+  )
