@@ -34,12 +34,26 @@ test('each page has its window, with the theme and the way to the browser', asyn
   ])
 })
 
+test('a window is there at once, also while the service is slow', async () => {
+  const { account, service, browser, signIn } = await startAccount()
+  await signIn()
+  browser.cookies.clear()
+  const answerLate = service.disturb('POST /api/auth/desktop/web-session', 'late')
+  const opened = account.openBilling()
+  const window = browser.windows.at(-1)
+  expect(window?.options.title).toBe('VelmoLink credits')
+  expect(window?.loaded).toEqual([])
+  answerLate()
+  await opened
+  expect(window?.loaded).toEqual([`${service.address}/account/billing?embed=1`])
+})
+
 test('a second click brings the same window to the front', async () => {
   const { account, browser } = await startAccount()
   const answers = await Promise.all([account.openBilling(), account.openBilling()])
   expect(answers).toEqual([{ ok: true }, { ok: false, alreadyOpen: true }])
   await account.openBilling()
-  expect(browser.windows.map(({ asked }) => asked)).toEqual([['focus']])
+  expect(browser.windows.map(({ asked }) => asked)).toEqual([['focus', 'focus']])
   browser.windows[0]?.close()
   expect(await account.openBilling()).toEqual({ ok: true })
 })

@@ -22,7 +22,8 @@ export type OpenerParts = Pick<Platform, 'BrowserWindow'> & {
   debug: Debug
 }
 export type AccountPage = {
-  address: string
+  /** Without one, whoever opens the window loads its page later. */
+  address?: string
   title: string
   width: number
   height: number
@@ -94,7 +95,7 @@ export const createWindowOpener = ({
     closeOnEscape(window)
     keepToTheWeb(window)
     showFailures(window)
-    loadPage(window, address)
+    if (address) loadPage(window, address)
     return window
   }
 }

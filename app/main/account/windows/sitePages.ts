@@ -2,7 +2,7 @@ import type { SiteWindow } from '../../platform/siteWindows'
 import type { Settings } from '../../state/settings/settings'
 import type { AccountChanges } from '../accountChanges'
 import { serviceBase } from '../serviceCall'
-import type { AccountPage } from './accountWindow'
+import { type AccountPage, loadPage } from './accountWindow'
 import type { AccountWindows } from './accountWindows'
 import { openInBrowserScript } from './openInBrowserLink'
 import type { WatchSession } from './sessionWatch'
@@ -32,16 +32,20 @@ export const createSitePageOpener =
     windows.openOnce(purpose, async () => {
       const change = changes.asOfNow()
       const base = serviceBase(settings)
+      // The user sees it at once, however slow the service is.
+      const window = windows.open(purpose, look)
+      offerBrowser(window, base)
+      onOpened(window, base)
       await siteSession.ensure(base)
       const isOpen = await change(async () => {
+        if (window.isDestroyed()) return true
         const { darkMode } = settings.getNonSecret()
         const address = siteAddress({ base, path, query: { embed: '1', ...query }, darkMode })
-        const window = windows.open(purpose, { address, ...look })
-        offerBrowser(window, base)
         watchSession(window, { base, address })
-        onOpened(window, base)
+        loadPage(window, address)
         return true
       })
+      if (!isOpen && !window.isDestroyed()) window.destroy()
       return isOpen ? ({ ok: true } as const) : ({ ok: false, signedOut: true } as const)
     })
 
