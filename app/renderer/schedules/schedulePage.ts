@@ -14,7 +14,7 @@ import { pageEmptyArt } from '../rail/pageEmptyArt'
 import { setPageError } from '../rail/railView'
 import type { ScheduleActs } from './scheduleActs'
 import { createScheduleDialog } from './scheduleDialog/scheduleDialog'
-import { type RowActs, scheduleRow } from './scheduleRow'
+import { type Removal, type RowActs, scheduleRow } from './scheduleRow'
 
 const COUNTDOWN_MS = 30_000
 
@@ -40,8 +40,8 @@ export const createSchedulePage = ({
     schedulePageAddBtn: HTMLButtonElement,
   })
   const dialog = createScheduleDialog({ state, projectActs, scheduleActs, invoke })
-  /** The row that asks whether it is to go. */
-  const removingId = signal<string | null>(null)
+  /** The row that asks whether it is to go, or is going. */
+  const removing = signal<{ id: string; removal: Removal } | null>(null)
   const repaints = signal(0)
   const repaint = () => (repaints.value += 1)
 
@@ -51,14 +51,15 @@ export const createSchedulePage = ({
   /** Shows the question in a row, or takes it away. The pressed button is gone then, so the last one gets the keyboard. */
   const showQuestion = ({ currentTarget }: Event, id: string | null) => {
     const row = (currentTarget as Element).closest('.row')
-    removingId.value = id
+    removing.value = id ? { id, removal: 'asked' } : null
     row?.querySelector<HTMLElement>('button:last-of-type')?.focus()
   }
   const remove = async (id: string) => {
+    removing.value = { id, removal: 'under way' }
     setError(await scheduleActs.removeSchedule(id))
     await scheduleActs.refreshScheduleList().catch(console.error)
     // Meanwhile another row may have asked.
-    if (removingId.value === id) removingId.value = null
+    if (removing.value?.id === id) removing.value = null
   }
   const rowActs = (row: ScheduleRow): RowActs => ({
     openAsChat: findSyncedTask(state.projects.value, row.taskId)
@@ -84,15 +85,16 @@ export const createSchedulePage = ({
 
   effect(() => {
     void state.railView.value
-    removingId.value = null
+    removing.value = null
   })
   effect(() => {
     void repaints.value
     const { rows } = state.scheduleState.value
+    const going = removing.value
     const drawn = repeat(
       rows,
       ({ id }) => id,
-      (row) => scheduleRow(row, row.id === removingId.value, rowActs(row)),
+      (row) => scheduleRow(row, row.id === going?.id ? going.removal : null, rowActs(row)),
     )
     drawAround(schedulePage, () => render(rows.length > 0 ? drawn : emptyPage, schedulePageList))
   })

@@ -17,8 +17,11 @@ export type RowActs = {
   remove: () => void
 }
 
+/** Whether a row asks if it is to go, or is going. */
+export type Removal = 'asked' | 'under way' | null
+
 /** A schedule, with what it waits for and what can be done with it. */
-export const scheduleRow = (row: ScheduleRow, isAsking: boolean, acts: RowActs) => {
+export const scheduleRow = (row: ScheduleRow, removal: Removal, acts: RowActs) => {
   const meta = scheduleRowMeta(row)
   return html`
     <li class="row">
@@ -34,9 +37,9 @@ export const scheduleRow = (row: ScheduleRow, isAsking: boolean, acts: RowActs) 
         <span class="strong truncate" title=${row.label}>${row.label}</span>
         <span class="small tone ${meta.tone}">${meta.text}</span>
       </div>
-      ${isAsking ? nothing : timing(row)}
+      ${removal ? nothing : timing(row)}
       <div class="state">${pill(row)}</div>
-      ${isAsking ? question(acts) : actions(acts)}
+      ${removal ? question(acts, removal === 'under way') : actions(acts)}
     </li>`
 }
 
@@ -64,9 +67,10 @@ const actions = ({ openAsChat, edit, showHistory, ask }: RowActs) => html`
     ${iconButton({ picture: 'trash-2', title: 'Remove from schedule', onClick: ask })}
   </div>`
 
-const question = ({ remove, keep }: RowActs) => html`
+/** The pressed button stays, since it has the keyboard. */
+const question = ({ remove, keep }: RowActs, isUnderWay: boolean) => html`
   <div class="line asking">
-    <span>Remove?</span>
-    <button type="button" class="btn compact danger" @click=${remove}>Remove</button>
-    <button type="button" class="btn compact" @click=${keep}>Keep</button>
+    <span role="status">${isUnderWay ? 'Removing…' : 'Remove?'}</span>
+    <button type="button" class="btn compact danger" aria-disabled=${isUnderWay} @click=${isUnderWay ? nothing : remove}>Remove</button>
+    <button type="button" class="btn compact" aria-disabled=${isUnderWay} @click=${isUnderWay ? nothing : keep}>Keep</button>
   </div>`

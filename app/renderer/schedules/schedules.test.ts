@@ -146,7 +146,15 @@ test('a schedule bears the name that its task was given on the site', async () =
   service.items.save('task', project, { task_name: 'letter' }, task)
   service.items.finishReviews()
   syncUntilReviewed('velmoProjects.editResyncFailed')
-  await row("ann's desk/letter").waitFor()
+  const letter = row("ann's desk/letter")
+  await letter.waitFor()
+
+  const answerLate = service.disturb('DELETE /api/scheduled-tasks/*', 'late')
+  await letter.getByTitle('Remove from schedule').click()
+  await letter.getByRole('button', { name: 'Remove' }).click()
+  await letter.getByText('Removing…').waitFor()
+  answerLate()
+  await letter.waitFor({ state: 'detached' })
 })
 
 test('a task whose time has come runs in a chat of its own, one at a time', async () => {

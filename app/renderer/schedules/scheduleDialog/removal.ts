@@ -2,16 +2,17 @@ import { findElements } from '../../elements'
 
 /** "Remove" in the dialog, which asks once more itself: nothing behind it could. */
 export const createRemoval = ({ remove }: { remove: () => void }) => {
-  const { scheduleDeleteBtn, scheduleDeleteConfirm, ...found } = findElements({
+  const { scheduleDeleteBtn, scheduleDeleteYesBtn, ...found } = findElements({
     scheduleDeleteBtn: HTMLButtonElement,
-    scheduleDeleteConfirm: HTMLElement,
     scheduleDeleteYesBtn: HTMLButtonElement,
+    scheduleDeleteConfirm: HTMLElement,
     scheduleDeleteNoBtn: HTMLButtonElement,
     scheduleFooterNote: HTMLElement,
   })
   const show = ({ isNew = false, isAsking = false }) => {
     scheduleDeleteBtn.hidden = isNew || isAsking
-    scheduleDeleteConfirm.hidden = !isAsking
+    found.scheduleDeleteConfirm.hidden = !isAsking
+    scheduleDeleteYesBtn.disabled = false
     // There is no room for both.
     found.scheduleFooterNote.hidden = isAsking
   }
@@ -24,6 +25,9 @@ export const createRemoval = ({ remove }: { remove: () => void }) => {
     found.scheduleDeleteNoBtn.focus()
   })
   found.scheduleDeleteNoBtn.addEventListener('click', keep)
-  found.scheduleDeleteYesBtn.addEventListener('click', remove)
+  scheduleDeleteYesBtn.addEventListener('click', () => {
+    scheduleDeleteYesBtn.disabled = true
+    remove()
+  })
   return { show, keep }
 }
