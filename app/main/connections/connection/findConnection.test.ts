@@ -10,6 +10,7 @@ test.each([
   [one, ' home/TODO ', 'Home/Todo'],
   [one, 'todo', 'Home/Todo'],
   [one, 'Wrong/Todo', 'Home/Todo'],
+  [listOf('home/todo', 'Home/Todo'), 'Home/Todo', 'Home/Todo'],
   [one, 'nothing', undefined],
   [one, ' ', undefined],
   [two, 'Todo', undefined],
@@ -23,8 +24,15 @@ test.each([
   expect(resolveConnection(connections, name)?.key).toBe(key)
 })
 
-test('an operation is found by its whole name alone', () => {
-  const operation = { id: 'create_task' }
-  const find = (name: string) => resolveOperation({ ops: [operation] }, name)
-  expect([' CREATE_TASK', 'create', ''].map(find)).toEqual([operation, null, null])
+test.each([
+  [' CREATE_TASK', 'create_task'],
+  ['create', undefined],
+  ['', undefined],
+  // These may be a deletion and a look.
+  ['Task', 'Task'],
+  ['task', 'task'],
+  ['TASK', 'Task'],
+])('an operation is found by its whole name alone: "%s" means %s', (name, id) => {
+  const ops = [{ id: 'create_task' }, { id: 'Task' }, { id: 'task' }]
+  expect(resolveOperation({ ops }, name)?.id).toBe(id)
 })

@@ -7,8 +7,8 @@ export const resolveConnection = <Listed extends Pick<ListedConnection, 'key' | 
 ) => {
   const wanted = plain(name)
   if (!wanted) return null
-  const exact = connections.find(({ key }) => key.toLowerCase() === wanted)
-  if (exact) return exact
+  const whole = findNamed(connections, ({ key }) => key, name)
+  if (whole) return whole
   const bareName = wanted.slice(wanted.lastIndexOf('/') + 1)
   const named = connections.filter((connection) => connection.name.toLowerCase() === bareName)
   const matches =
@@ -19,9 +19,13 @@ export const resolveConnection = <Listed extends Pick<ListedConnection, 'key' | 
 export const resolveOperation = <Listed extends { ops: { id: string }[] }>(
   { ops }: Listed,
   name: string,
-): Listed['ops'][number] | null => {
+): Listed['ops'][number] | null => findNamed(ops, ({ id }) => id, name) ?? null
+
+/** Between "task" and "Task", which may be a look and a deletion, the case decides. Else it counts for nothing. */
+const findNamed = <Named>(list: Named[], nameOf: (one: Named) => string, name: string) => {
   const wanted = plain(name)
-  return ops.find(({ id }) => id.toLowerCase() === wanted) ?? null
+  const exact = list.find((one) => nameOf(one) === name.trim())
+  return exact ?? list.find((one) => nameOf(one).toLowerCase() === wanted)
 }
 
 const plain = (name: string) => name.trim().toLowerCase()
