@@ -52,9 +52,16 @@ export const readRefusal = async ({ status }: Response, chunks: AsyncIterable<Ui
   return new TextDecoder().decode(Buffer.concat(read))
 }
 
-/** How servers speak of a session that they do not know, and of no session that a customer has with them. */
+/** How servers begin when they do not know the session. A shop, too, speaks of sessions that are closed or paid. */
 const UNKNOWN_SESSION =
-  /\b(session[ -]?id|session not found|(invalid|unknown|expired|no valid) session|not initialized)\b/i
+  /^([a-z ]+: )?(mcp-session-id|session( id)? (not found|missing|expired|invalid)|(missing|invalid|unknown|expired|no valid)( or \w+)? session|(server )?not initialized)\b/i
+
+/** What a server says in a refusal, which is a text or one of the usual records around it. */
+const saidIn = (refusal: string) => {
+  const { error, message } = asRecord(parseAnswer(refusal))
+  const texts = [asRecord(error).message, error, message].filter((text) => typeof text === 'string')
+  return texts[0] ?? refusal
+}
 
 /**
  * Whether a server has not looked at a request, since it has forgotten the session. It should answer 404 then, but many
@@ -63,7 +70,7 @@ const UNKNOWN_SESSION =
  */
 const isSessionGone = ({ res, refusal }: Reply, id: number) => {
   const isAnswer = asRecord(parseAnswer(refusal)).id === id
-  return (res.status === 404 && !isAnswer) || UNKNOWN_SESSION.test(refusal)
+  return (res.status === 404 && !isAnswer) || UNKNOWN_SESSION.test(saidIn(refusal))
 }
 
 type Question = { id: number; hasSession: boolean; isSignedIn: boolean }
@@ -89,7 +96,11 @@ export const resultOf = (reply: Reply, { id, hasSession, isSignedIn }: Question)
         : "the server's answer was not JSON",
     )
   }
-  const { result, error } = asRecord(answer)
+  const { id: answered, result, error } = asRecord(answer)
+  // What stands before a server may answer in its place: "Bad gateway".
+  if (!error && result === undefined && answered !== id) {
+    throw mcpError("the server's answer held no result")
+  }
   if (!error) return result
   const { message, code } = asRecord(error)
   // Some servers quote the key that they were sent.

@@ -94,6 +94,7 @@ test('a stream is left as soon as it has the answer', async () => {
 test.each([
   [404, ''],
   [400, 'Bad Request: No valid session ID provided'],
+  [400, '{"id":null,"error":{"code":-32000,"message":"Bad Request: Server not initialized"}}'],
 ])('after HTTP %i "%s", calls open the next session together', async (status, refusal) => {
   const { url, received } = await startServer({
     'tools/call': ({ session, params }, response) => {
@@ -111,7 +112,7 @@ test.each([
 test.each([400, 404])('what a tool refuses with HTTP %i is not sent again', async (status) => {
   const { url, received } = await startServer({
     'tools/call': ({ id }, response) => {
-      const error = { code: 1, message: 'That checkout session is paid already' }
+      const error = { code: 1, message: 'The checkout with this session ID is paid already' }
       response.writeHead(status).end(JSON.stringify({ id, error }))
       return undefined
     },
@@ -175,6 +176,7 @@ test.each<Case>([
     { kind: 'transport' },
   ],
   ["the server's answer was not JSON", (_, response) => void response.end('<html>'), {}],
+  ["the server's answer held no result", (_, response) => void response.end('{"ok":false}'), {}],
   [
     'the server closed the stream without answering',
     ({ id }, response) => {
