@@ -8,7 +8,7 @@ export type DocumentedOperation = ReturnType<typeof read>
 
 /** What an operation is given beside its body. Only the name is sure to be of its type. */
 export type Parameter = { name: string } & Partial<
-  Record<'in' | 'required' | 'schema' | 'description' | 'example', unknown>
+  Record<'in' | 'required' | 'schema' | 'style' | 'explode' | 'description' | 'example', unknown>
 >
 
 const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']

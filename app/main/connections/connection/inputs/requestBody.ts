@@ -7,10 +7,25 @@ export const requestBody = ({ body }: Pick<ApiOperation, 'body'>) => {
   if (!body) return null
   const forms = Object.entries(asRecord(body.content))
   const [named, form] = forms.find(([mediaType]) => !isXml(mediaType)) ?? forms[0] ?? []
-  const { schema } = asRecord(form)
+  const { schema, encoding } = asRecord(form)
   const isAny = named === '*/*' && asRecord(schema).format !== 'binary'
-  const mediaType = named === undefined || isAny ? 'application/json' : named
-  return { mediaType, schema: isRecord(schema) ? schema : contentOf(mediaType) }
+  const mediaType = named === undefined || isAny ? 'application/json' : (formType(named) ?? named)
+  return {
+    mediaType,
+    schema: isRecord(schema) ? schema : contentOf(mediaType),
+    /** How single fields of a form are written. */
+    encoding: asRecord(encoding),
+  }
+}
+
+export type RequestBody = NonNullable<ReturnType<typeof requestBody>>
+
+const FORM_TYPES = ['multipart/form-data', 'application/x-www-form-urlencoded']
+
+/** The type of a form, in whatever case it is written, and without a character set behind it. */
+const formType = (mediaType: string) => {
+  const [type = ''] = mediaType.split(';')
+  return FORM_TYPES.find((known) => known === type.trim().toLowerCase())
 }
 
 const isXml = (mediaType: string) => /[/+]xml\b/i.test(mediaType)
@@ -18,9 +33,7 @@ const isXml = (mediaType: string) => /[/+]xml\b/i.test(mediaType)
 export const isJson = (mediaType: string) => /[/+]json\b/i.test(mediaType)
 
 /** Whether a body has fields, each of which the model fills by itself. */
-export const hasFields = (mediaType: string) =>
-  isJson(mediaType) ||
-  ['multipart/form-data', 'application/x-www-form-urlencoded'].includes(mediaType)
+export const hasFields = (mediaType: string) => isJson(mediaType) || FORM_TYPES.includes(mediaType)
 
 /** What a body is that nobody has described. */
 const contentOf = (mediaType: string): Schema => {

@@ -41,12 +41,14 @@ const inputsIn = (spec: unknown, { parameters, body }: Inputs): Inputs => {
     return known[at]
   }
   return {
-    parameters: parameters.map(({ name, in: place, required, description, example }, at) => ({
-      name,
-      in: place,
-      required,
-      description,
-      example,
+    parameters: parameters.map((parameter, at) => ({
+      name: parameter.name,
+      in: parameter.in,
+      required: parameter.required,
+      style: parameter.style,
+      explode: parameter.explode,
+      description: parameter.description,
+      example: parameter.example,
       get schema() {
         return read(at)?.schema ?? Object.values(read(at)?.content ?? {})[0]
       },

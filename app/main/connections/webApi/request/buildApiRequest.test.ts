@@ -30,12 +30,15 @@ const build = (
 const withBody = (schema: object, mediaType = 'application/json') => ({
   requestBody: { content: { [mediaType]: { schema } } },
 })
-const parameter = (place: string, name: string) => ({ parameters: [{ name, in: place }] })
+const parameter = (place: string, name: string, more = {}) => ({
+  parameters: [{ name, in: place, ...more }],
+})
 
 const id = { path: '/tasks/{id}/close', ...parameter('path', 'id') }
 test.each([
   [id, { id: 'a/b?c' }, '/api/tasks/a%2Fb%3Fc/close'],
   [id, { id: 7 }, '/api/tasks/7/close'],
+  [id, { id: ['a', 7] }, '/api/tasks/a%2C7/close'],
   [id, { id: "$'\ud83d" }, "/api/tasks/%24'%EF%BF%BD/close"],
   [
     { path: '/find?all=1', ...parameter('query', 'q') },
@@ -46,6 +49,17 @@ test.each([
     parameter('query', 'tag'),
     { tag: ['a', { b: [1] }] },
     '/api/tasks?tag=a&tag=%7B%22b%22%3A%5B1%5D%7D',
+  ],
+  [parameter('query', 'tag', { explode: false }), { tag: ['a', 'b c'] }, '/api/tasks?tag=a%2Cb+c'],
+  [
+    parameter('query', 'tag', { style: 'pipeDelimited' }),
+    { tag: ['a', 'b'] },
+    '/api/tasks?tag=a%7Cb',
+  ],
+  [
+    parameter('query', 'by', { style: 'deepObject', explode: true }),
+    { by: { owner: { name: 'Ann' }, tag: ['a'] } },
+    '/api/tasks?by%5Bowner%5D%5Bname%5D=Ann&by%5Btag%5D%5B0%5D=a',
   ],
   [parameter('query', 'tag'), { tag: null }, '/api/tasks'],
   [parameter('cookie', 'tag'), { tag: 'a' }, '/api/tasks'],
@@ -86,6 +100,18 @@ test.each([
   const [mediaType] = Object.keys(definition.requestBody.content)
   expect(build(definition, { body: given })).toMatchObject({
     headers: { 'content-type': mediaType },
+    body,
+  })
+})
+
+test.each([
+  ['application/x-www-form-urlencoded; charset=utf-8', {}, 'tags=%5B%22a%22%2C%22b%22%5D'],
+  ['application/x-www-form-urlencoded', { style: 'form', explode: true }, 'tags=a&tags=b'],
+  ['Application/X-WWW-Form-Urlencoded', { style: 'deepObject' }, 'tags%5B0%5D=a&tags%5B1%5D=b'],
+])('in %s with %j, a list is sent as %s', (mediaType, tags, body) => {
+  const requestBody = { content: { [mediaType]: { encoding: { tags } } } }
+  expect(build({ requestBody }, { body: { tags: ['a', 'b'] } })).toMatchObject({
+    headers: { 'content-type': 'application/x-www-form-urlencoded' },
     body,
   })
 })

@@ -4,6 +4,7 @@ import { opBaseUrl } from '../../connection/address'
 import type { Connection } from '../../connection/connection'
 import { isReserved } from '../../connection/inputs/reservedParameters'
 import type { ApiOperation } from '../../connection/operations/apiOperations'
+import { argumentPairs, joinedList } from './argumentPairs'
 import { requestContent } from './requestContent'
 import { requestUrl } from './requestUrl'
 import { valueText } from './valueText'
@@ -40,9 +41,9 @@ export const buildApiRequest = (
       const reason = place === 'query' ? 'is where the key goes and cannot' : 'cannot'
       return { error: `${name} ${reason} be set` }
     }
-    if (place === 'header') setHeader(name, valueText(value))
+    if (place === 'header') setHeader(name, joinedList(value, parameter) ?? valueText(value))
     if (place === 'query') {
-      for (const item of [value].flat()) url.searchParams.append(name, valueText(item))
+      for (const pair of argumentPairs(name, value, parameter)) url.searchParams.append(...pair)
     }
   }
 

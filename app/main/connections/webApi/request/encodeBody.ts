@@ -1,14 +1,23 @@
-import { isRecord } from '../../../../shared/isRecord'
+import { asRecord, isRecord } from '../../../../shared/isRecord'
+import { lookUp } from '../../../../shared/lookUp'
 import { jsonBody } from '../../../platform/webRequest'
-import { isJson } from '../../connection/inputs/requestBody'
+import { isJson, type RequestBody } from '../../connection/inputs/requestBody'
+import { argumentPairs } from './argumentPairs'
 import { valueText } from './valueText'
 
 /** The content of a body as it is sent. */
-export const encodeBody = (mediaType: string, content: unknown) => {
+export const encodeBody = (
+  content: unknown,
+  { mediaType, encoding }: Pick<RequestBody, 'mediaType' | 'encoding'>,
+) => {
   if (content instanceof File) return content
   if (isRecord(content) && mediaType === 'multipart/form-data') return multipartBody(content)
   if (isRecord(content) && mediaType === 'application/x-www-form-urlencoded') {
-    const fields = Object.entries(content).map(([name, value]) => [name, valueText(value)])
+    const fields = Object.entries(content).flatMap(([name, value]) => {
+      const writing = asRecord(lookUp(encoding, name))
+      const isSaid = 'style' in writing || 'explode' in writing
+      return isSaid ? argumentPairs(name, value, writing) : [[name, valueText(value)]]
+    })
     return new URLSearchParams(fields).toString()
   }
   const isText = typeof content === 'string' && !isJson(mediaType)

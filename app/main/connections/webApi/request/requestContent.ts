@@ -18,14 +18,18 @@ export const requestContent = (
   const { method } = operation
   const hasBody = method !== 'GET' && method !== 'HEAD'
   const form = requestBody(operation)
-  const mediaType = form?.mediaType ?? 'application/json'
+  const { mediaType, encoding } = form ?? { mediaType: 'application/json', encoding: {} }
+  const encoded = (content: unknown) => ({
+    mediaType,
+    body: encodeBody(content, { mediaType, encoding }),
+  })
   // Without a body, an argument of this name is for a parameter.
   const given = form ? withFixed(lookUp(args, 'body') ?? null, fixedFields(form.schema)) : null
 
   if (auth !== 'body' || !authParam || key === null) {
     if (given === null) return { mediaType, body: null }
     if (!hasBody) return { error: `a ${method} request cannot have a body` }
-    return { mediaType, body: encodeBody(mediaType, given) }
+    return encoded(given)
   }
   if (!hasBody) {
     return {
@@ -37,7 +41,7 @@ export const requestContent = (
     return { error: 'the body must be an object, since the key goes in it' }
   const path = authParam.split('.')
   return path.reduce<unknown>(member, fields) === undefined
-    ? { mediaType, body: encodeBody(mediaType, withMember(fields, path, key)) }
+    ? encoded(withMember(fields, path, key))
     : { error: `${authParam} is where the key goes and cannot be set` }
 }
 

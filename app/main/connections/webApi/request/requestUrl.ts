@@ -1,6 +1,7 @@
 import { withoutEndSlashes } from '../../../../shared/address'
 import { lookUp } from '../../../../shared/lookUp'
 import type { ApiOperation } from '../../connection/operations/apiOperations'
+import { joinedList } from './argumentPairs'
 import { valueText } from './valueText'
 
 /** Where an operation is called, with the arguments of its path. Whatever they are, it lies below the base address. */
@@ -11,7 +12,8 @@ export const requestUrl = (
 ): { url: URL } | { error: string } => {
   const values = new Map<string, string>()
   for (const { name } of parameters.filter((parameter) => parameter.in === 'path')) {
-    const value = valueText(lookUp(args, name) ?? '')
+    const given = lookUp(args, name) ?? ''
+    const value = joinedList(given, { style: 'simple' }) ?? valueText(given)
     if (value === '') return { error: `the path needs ${name}` }
     // In an address they mean a step up, encoded or not.
     if (value === '.' || value === '..') return { error: `${name} cannot be "${value}"` }
