@@ -91,9 +91,28 @@ test.each([
   ['multipart/form-data', binary, path],
   ['multipart/form-data', { type: 'array', items: image }, { type: 'array', items: path }],
   ['multipart/form-data', texts, texts],
+  ['Multipart/Form-Data', { anyOf: [binary, { type: 'null' }] }, path],
+  ['multipart/form-data', { allOf: [binary], title: 'Photo' }, path],
+  [
+    'multipart/form-data',
+    { oneOf: [binary, { type: ['array', 'null'], items: image }] },
+    { type: 'array', items: path },
+  ],
+  // It may be an address as well.
+  ['multipart/form-data', { anyOf: [binary, texts] }, { anyOf: [binary, texts] }],
 ])('in %s, %j is asked for as %j', (mediaType, field, input) => {
   const operation = withBody({ properties: { field } }, mediaType)
   expect(bodyInput(operation)).toEqual({ properties: { field: input } })
+})
+
+test('a file is asked for by its path in whatever shape of the body it stands', () => {
+  const url = { properties: { url: { type: 'string' } } }
+  const photo = (field: object) => ({ properties: { photo: field } })
+  const operation = withBody(
+    { allOf: [url, { oneOf: [photo(binary), url] }] },
+    'multipart/form-data',
+  )
+  expect(bodyInput(operation)).toEqual({ allOf: [url, { oneOf: [photo(path), url] }] })
 })
 
 test('a model reads how the service describes a file', () => {

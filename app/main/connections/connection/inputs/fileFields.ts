@@ -2,7 +2,7 @@ import { textOf } from '../../../../shared/definitions'
 import { asRecord } from '../../../../shared/isRecord'
 import type { ApiOperation } from '../operations/apiOperations'
 import type { ToolOperation } from '../operations/toolOperations'
-import { propertiesOf, type Schema } from './jsonSchema'
+import { propertiesOf, type Schema, shapesOf } from './jsonSchema'
 import { hasFields, requestBody } from './requestBody'
 
 /** A field of the body whose value is the contents of a file, or of several. */
@@ -17,18 +17,38 @@ export const fileFields = (operation: Pick<ApiOperation, 'body'>): FileField[] =
   const body = requestBody(operation)
   if (!body) return []
   const isMultipart = body.mediaType === 'multipart/form-data'
-  return Object.entries(propertiesOf(body.schema)).flatMap(([name, field]) => {
-    const own = fileEncoding(field, isMultipart)
-    const { type, items } = asRecord(field)
-    const as = own ?? (type === 'array' ? fileEncoding(items, isMultipart) : null)
-    return as ? [{ name, as, many: !own }] : []
+  return [...new Map(fieldsIn(body.schema))].flatMap(([name, field]) => {
+    const file = fileIn(field, isMultipart)
+    return file ? [{ name, ...file }] : []
   })
+}
+
+/** The fields of a body, whichever of its shapes has them. */
+const fieldsIn = (schema: Schema): [name: string, field: unknown][] => [
+  ...Object.entries(propertiesOf(schema)),
+  ...shapesOf(schema).flatMap(fieldsIn),
+]
+
+/** How a value carries the contents of files. Null where it does not, or may be a text as well. */
+const fileIn = (value: unknown, isMultipart: boolean): Omit<FileField, 'name'> | null => {
+  const schema = asRecord(value)
+  const as = fileEncoding(schema, isMultipart)
+  if (as) return { as, many: false }
+  if ([schema.type].flat().includes('array')) {
+    const item = fileIn(schema.items, isMultipart)
+    return item && { ...item, many: true }
+  }
+  const shapes = shapesOf(schema).filter(({ type }) => type !== 'null')
+  const files = shapes.map((shape) => fileIn(shape, isMultipart)).filter((file) => file !== null)
+  const [first] = files
+  if (!first || (!schema.allOf && files.length < shapes.length)) return null
+  return { ...first, many: files.some(({ many }) => many) }
 }
 
 /** Whether the whole body is the contents of a file. */
 export const isFileBody = (operation: Pick<ApiOperation, 'body'>) => {
   const body = requestBody(operation)
-  return body !== null && !hasFields(body.mediaType) && fileEncoding(body.schema, true) === 'part'
+  return body !== null && !hasFields(body.mediaType) && fileIn(body.schema, true)?.as === 'part'
 }
 
 /** Whether a call with these arguments sends what a file of the user holds. */
