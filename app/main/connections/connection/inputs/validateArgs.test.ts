@@ -29,6 +29,7 @@ test.each([
   ],
   [{ required: ['constructor'] }, {}, ['args.constructor is required']],
   [{ const: { a: 1 } }, { a: 2 }, ['args must be {"a":1}']],
+  [{ type: 'string', enum: [2, true] }, '2', []],
   [{ type: ['string', 'null'] }, 1, ['args must be string or null']],
   [{ anyOf: [content, priority] }, true, ['args does not match any allowed shape']],
   [{ anyOf: [], oneOf: [content], type: 'null' }, 1, ['args must be null']],

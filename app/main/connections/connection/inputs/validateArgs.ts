@@ -45,11 +45,13 @@ function* findProblems(schema: unknown, value: unknown, place: string): Generato
 }
 
 function* findChoiceProblems(schema: Schema, value: unknown, place: string) {
-  const { enum: allowed, const: only } = schema
+  const { type, enum: allowed, const: only } = schema
   const given = JSON.stringify(value)
+  // In YAML a 2 or a "true" without quotation marks is no text, also where only texts are allowed.
+  const isMeant = (one: unknown) => type === 'string' && String(one) === value
   // A service may allow a hundred thousand texts, and each value of a list is compared with them.
   const isGiven = (one: unknown) =>
-    one === value || (typeof one === 'object' && JSON.stringify(one) === given)
+    one === value || (typeof one === 'object' ? JSON.stringify(one) === given : isMeant(one))
   if (Array.isArray(allowed) && !allowed.some(isGiven)) {
     yield `${place} must be one of ${allowed.map((one) => JSON.stringify(one)).join(', ')}`
   }
