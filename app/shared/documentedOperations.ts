@@ -1,6 +1,7 @@
 import { ownServerUrl } from './address'
 import { effectOf, isEnabled, shortSummary, textOf } from './definitions'
 import { asRecord, isRecord } from './isRecord'
+import { lookUp } from './lookUp'
 import { followReference } from './references'
 
 /** An operation of an API, and what the user has decided about it. */
@@ -18,12 +19,12 @@ const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']
  * only the parameters of its path count, and what it refers to.
  */
 export const documentedOperations = (spec: unknown) =>
-  Object.entries(asRecord(asRecord(spec).paths)).flatMap(([path, item]) =>
+  pathItems(spec).flatMap(([path, item]) =>
     METHODS.flatMap((method) => {
-      const definition = asRecord(item)[method]
+      const definition = item[method]
       if (!isRecord(definition)) return []
       const { parameters, requestBody } = definition
-      const lists = [asRecord(item).parameters, parameters].flatMap((list) =>
+      const lists = [item.parameters, parameters].flatMap((list) =>
         Array.isArray(list) ? list : [],
       )
       const inputs = {
@@ -35,6 +36,22 @@ export const documentedOperations = (spec: unknown) =>
       return [read(method.toUpperCase(), path, definition, inputs)]
     }),
   )
+
+/**
+ * What a document says of each path, there or where it refers to. An item that has a path already gets no second one:
+ * there is one choice for each of its operations, and a short document could give it to a hundred thousand paths.
+ */
+const pathItems = (spec: unknown) => {
+  const paths = Object.entries(asRecord(asRecord(spec).paths))
+  const placed = new Set(paths.map(([, item]) => item))
+  return paths.flatMap(([path, item]): [string, Record<string, unknown>][] => {
+    const found = followReference(spec, item)
+    if (found === item || !isRecord(found)) return [[path, asRecord(item)]]
+    if (placed.has(found)) return []
+    placed.add(found)
+    return [[path, { ...found, ...asRecord(item) }]]
+  })
+}
 
 type Inputs = { parameters: Parameter[]; body: unknown }
 
@@ -51,7 +68,7 @@ const read = (
     method,
     /** With its parameters in braces: "/tasks/{id}". */
     path,
-    baseUrl: ownServerUrl(Array.isArray(servers) ? asRecord(servers[0]).url : null),
+    baseUrl: ownServerUrl(Array.isArray(servers) ? serverAddress(servers[0]) : null),
     summary: shortSummary(summary),
     effect: effectOf(definition),
     enabled: isEnabled(definition),
@@ -60,6 +77,14 @@ const read = (
     /** The whole operation as it stands in the document. */
     definition,
   }
+}
+
+/** The address of a server, with the usual value of each variable in it. */
+const serverAddress = (server: unknown) => {
+  const { url, variables } = asRecord(server)
+  return textOf(url).replace(/\{([^{}]*)\}/g, (place, name) =>
+    String(asRecord(lookUp(asRecord(variables), name)).default ?? place),
+  )
 }
 
 /** A parameter without a name, such as a reference to nothing, could not be asked for. */

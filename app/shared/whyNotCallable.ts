@@ -9,6 +9,7 @@ export const whyNotCallable = (
   { method, path, parameters, body }: Called,
   { auth, authParam }: KeyPlace,
 ) => {
+  if (!path.startsWith('/')) return 'its path does not begin with "/"'
   const namesIn = (place: string) =>
     parameters.filter((parameter) => parameter.in === place).map(({ name }) => name)
   const known = new Set(namesIn('path'))
@@ -18,6 +19,7 @@ export const whyNotCallable = (
   const keyHeader = auth === 'header' ? authParam?.toLowerCase() : 'authorization'
   const isKeySent = auth === 'bearer' || auth === 'header'
   const missing = parameters.find(({ name, in: place, required }) => {
+    if (BODY_PLACES.includes(place)) return true
     if (required !== true) return false
     const isLogin = place === 'header' && name.toLowerCase() === 'authorization'
     return isLogin ? !isKeySent || keyHeader !== 'authorization' : !SENT_IN.includes(place)
@@ -30,8 +32,10 @@ export const whyNotCallable = (
     : null
 }
 
-/** Cookies are not sent, nor are bodies in the form that they had before OpenAPI 3. */
+/** Cookies are not sent. */
 const SENT_IN: unknown[] = ['path', 'query', 'header']
+/** Here the body was described before OpenAPI 3. A call without it could do something else than was asked for. */
+const BODY_PLACES: unknown[] = ['body', 'formData']
 
 const placeholdersIn = (path: string) =>
   Array.from(path.matchAll(/\{([^{}]*)\}/g), ([, name = '']) => name)

@@ -21,6 +21,29 @@ test('operations come in the order of the document, and each is found by a name'
   expect([undefined, {}, { paths: null }].map(apiOperations)).toEqual([[], [], []])
 })
 
+test('a path may refer to what stands elsewhere, but two paths share nothing', () => {
+  const components = { pathItems: { Task: { get: {} } } }
+  const refer = (place: string) => ({ $ref: `#/${place}` })
+  const paths = {
+    '/tasks/first': refer('paths/~1tasks'),
+    '/tasks/{id}': { put: {}, ...refer('components/pathItems/Task') },
+    '/tasks/last': refer('components/pathItems/Task'),
+    '/tasks': { get: {} },
+  }
+  const ids = apiOperations({ components, paths }).map(({ id }) => id)
+  expect(ids).toEqual(['GET /tasks/{id}', 'PUT /tasks/{id}', 'GET /tasks'])
+})
+
+test('each ticked operation can be called, also where several have one id', () => {
+  const task = { ...READS, operationId: 'task' }
+  const paths = { '/a': { get: { operationId: 'task' } }, '/b': { get: task, delete: task } }
+  const { ops } = personalApi({ id: '', name: '', base_url: '', spec: { paths } })
+  expect(ops.map(({ id, method }) => [id, method])).toEqual([
+    ['task', 'GET'],
+    ['DELETE /b', 'DELETE'],
+  ])
+})
+
 test('an operation is read from its own members, and where they are unclear, with caution', () => {
   const named = { name: 'id', in: 'path', required: true }
   const definition = {
@@ -109,6 +132,8 @@ test.each([
     'it needs "sid", which cannot be sent',
   ],
   ['GET', '/a', { in: 'cookie', name: 'sid' }, null],
+  ['POST', '/a', { in: 'formData', name: 'note' }, 'it needs "note", which cannot be sent'],
+  ['GET', 'a', { in: 'query', name: 'page' }, 'its path does not begin with "/"'],
   ['GET', '/a', { in: 'header', name: 'Content-Type', required: true }, null],
 ])('%s %s with %j: %s', (method, path, parameter, why) => {
   const operation = { method, path, parameters: [parameter], body: null }
@@ -136,6 +161,8 @@ test.each([
   ['/v2', null],
   ['ftp://example.com', null],
   ['example', null],
+  ['https://{region}.example.com/{version}', 'https://eu.example.com/%7Bversion%7D'],
 ])('an operation at %s has the address %s', (url, baseUrl) => {
-  expect(listOf({ servers: [{ url }, { url: 'https://other.example' }] })[0]?.baseUrl).toBe(baseUrl)
+  const servers = [{ url, variables: { region: { default: 'eu' } } }, { url: 'https://b.example' }]
+  expect(listOf({ servers })[0]?.baseUrl).toBe(baseUrl)
 })

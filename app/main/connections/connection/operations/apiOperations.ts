@@ -23,8 +23,18 @@ export const apiOperations = (spec: unknown) =>
   )
 
 /** The operations that the user lets the agent call, but for those that no call could reach. */
-export const enabledApiOperations = (spec: unknown, auth: Auth) =>
-  apiOperations(spec).filter((operation) => operation.enabled && !whyNotCallable(operation, auth))
+export const enabledApiOperations = (spec: unknown, auth: Auth) => {
+  const known = new Set<string>()
+  return apiOperations(spec)
+    .filter((operation) => operation.enabled && !whyNotCallable(operation, auth))
+    .map((operation) => {
+      const { id, method, path } = operation
+      // A document may give one id to several operations, and a call would always reach the first.
+      const isTaken = known.has(id)
+      known.add(id)
+      return isTaken ? { ...operation, id: withoutLineBreaks(`${method} ${path}`) } : operation
+    })
+}
 
 type Inputs = Pick<DocumentedOperation, 'parameters' | 'body'>
 type Schemas = { schema?: unknown; content: Record<string, unknown> }
