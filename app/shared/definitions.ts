@@ -12,9 +12,13 @@ export const takesKey = (auth: string) => ['bearer', 'header', 'query', 'body'].
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')
 
+/** Real summaries are a sentence. A page would need minutes to lay out a whole book in a script without blanks. */
+const MAX_SUMMARY_CHARS = 1000
+
 /** A summary as lists show it: without a full stop. */
 export const shortSummary = (text: unknown) =>
   // The look-behind ends the search at the first of many full stops. Trying each of them would hold up the program.
   textOf(text)
     .trim()
+    .slice(0, MAX_SUMMARY_CHARS)
     .replace(/(?<![.\s])[.\s]+$/, '')

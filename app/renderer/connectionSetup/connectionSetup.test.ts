@@ -150,7 +150,13 @@ test('a run asks for a missing key, and before it changes something', async () =
     summary: 'Order a pet',
     effect: 'write',
     args: {},
-    preview: { method: 'POST', url: 'https://a.example', headers: { to: '\u202Eeve' }, body: null },
+    preview: {
+      method: 'POST',
+      url: 'https://a.example',
+      headers: { to: '\u202Eeve' },
+      // To look up its words takes a window minutes, unless that is done piece by piece.
+      body: 'ไทย'.repeat(50_000),
+    },
   }
   await send('Order a parrot')
   const pause = async (kind: ConnectorApproval['kind']) => {

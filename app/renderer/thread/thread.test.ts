@@ -108,15 +108,17 @@ test('what Velmo does and writes is shown and read out, but nothing that is old'
   await thread.getByText('Looking').waitFor({ state: 'detached' })
 })
 
-test('a book that the user has pasted is shown whole, and holds up nothing', async () => {
+test('a book is shown whole, whoever has written it, and holds up nothing', async () => {
   // Without blanks, its words have to be looked up.
   const book = `${'ไทย'.repeat(200_000)}\n\n${'Some words.\n'.repeat(2000)}The end`
-  await storeChat(storage, 'A book', [book])
+  await storeChat(storage, 'A book', [book, book])
   shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
   await openChat('A book')
-  const text = thread.locator('.mine .text').first()
-  const shown = (await text.innerText({ timeout: 20_000 })).replace(/\s/g, '')
-  expect(shown === book.replace(/\s/g, '')).toBe(true)
+  const texts = thread.locator('.text')
+  await texts.nth(1).waitFor({ timeout: 30_000 })
+  const shown = (await texts.allInnerTexts()).map((text) => text.replace(/\s/g, ''))
+  const whole = book.replace(/\s/g, '')
+  expect(shown.map((text) => text === whole)).toEqual([true, true])
 })
 
 test('the header names the project that the chat works in', async () => {

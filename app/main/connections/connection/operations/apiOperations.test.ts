@@ -21,6 +21,10 @@ test('operations come in the order of the document, and each is found by a name'
   expect([undefined, {}, { paths: null }].map(apiOperations)).toEqual([[], [], []])
 })
 
+test('a page is given no more of a summary than it can lay out at once', () => {
+  expect(listOf({ summary: 'ไทย'.repeat(100_000) })[0]?.summary).toHaveLength(1000)
+})
+
 test('a path may refer to what stands elsewhere, but two paths share nothing', () => {
   const components = { pathItems: { Task: { get: {} } } }
   const refer = (place: string) => ({ $ref: `#/${place}` })
