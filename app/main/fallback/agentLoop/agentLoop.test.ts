@@ -284,7 +284,7 @@ test.each<Omit<Options, 'plan'> & End>([
     drive: [],
     capture: { ok: false, error: 'no screen' },
     acts: 0,
-    last: 'tool: Capture failed: no screen',
+    last: "assistant: I can't see the screen: no screen",
     outcome: 'capture_failed',
   },
   {

@@ -92,7 +92,7 @@ const reportBlocked = async (
   addStepActivities(step, [{ kind: 'control', label: `Blocked: ${reason}`, status: 'failed' }])
   // The model may quote a password that it saw on the screen.
   debug('agent.blocked', { step: plan.currentIndex, reason: looksLikeSecret(why) ? null : why })
-  const words = `I can't complete "${step.title}": ${reason}. Stopping.`
+  const words = `I can't complete "${step.title}": ${reason.replace(/\.$/, '')}. Stopping.`
   return { result: await endAsBlocked(chat, plan, 'handback', words) }
 }
 

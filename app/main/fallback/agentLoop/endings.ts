@@ -45,8 +45,9 @@ export const endAsBlocked = async (chat: Chat, plan: Plan, outcome: RunOutcome, 
 export const endWithoutPicture = async (chat: Chat, plan: Plan, error = 'unknown') => {
   breakOffPlan(plan)
   await chat.savePlan(plan)
-  const why = `Capture failed: ${error}`
-  await chat.note(why)
+  await chat.note(`Capture failed: ${error}`)
+  const why = `I can't see the screen: ${error}`
+  await chat.say(why)
   await rememberEnd(chat, plan, 'capture_failed', why)
   return MESSAGE
 }
