@@ -52,16 +52,19 @@ test.each<{ payload: PausePayload; note: string; runNotes: string[] }>([
 test.each([
   {
     payload: { stoppedByUser: true } as const,
+    unheard: ['Why the blue one?'],
     line: 'You ended the run',
     summary: /^Stopped by the user before finishing\.\nProgress on the plan:/,
+    said: [expect.stringContaining('before I could read'), 'assistant: Stopped.'],
   },
   {
     payload: asked,
     line: 'You declined this and stopped the run',
     summary: /^Stopped by the user at an approval request\./,
+    said: ['assistant: Stopped.'],
   },
-])('a run that waits can be ended: $line', async ({ payload, line, summary }) => {
-  const plan = pausedAt(payload)
+])('a run that waits can be ended: $line', async ({ payload, unheard, line, summary, said }) => {
+  const plan = pausedAt(payload, { unheard })
   const waits = { kind: 'control', label: 'Waiting', status: 'running', isDeed: false } as const
   plan.steps[0]?.activities.push({ id: 'act_0', ...waits })
   const agent = await startAgent({}, { plan })
@@ -82,7 +85,7 @@ test.each([
   expect(chat.memory).toMatchObject([
     { outcome: 'user_stopped', summary: expect.stringMatching(summary) },
   ])
-  expect(await agent.said()).toEqual(['assistant: Stopped.'])
+  expect(await agent.said()).toEqual(said)
   await waitUntil('it is reported', async () => (await agent.reported()) === 'user_stopped')
 })
 

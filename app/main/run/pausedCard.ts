@@ -8,6 +8,7 @@ import { addActivity, currentStep } from '../state/plan/stepLines'
 import { type RunPlan, usesComputer } from './approvedPlan'
 import { nameRunInLog } from './planCard'
 import type { ReportTerminal } from './reportTerminal'
+import { UNREAD } from './runCua'
 
 type PausedState = Extract<RunStage, { status: 'awaiting_approval' }>
 
@@ -82,6 +83,7 @@ export const createEndRun =
     debug('agent.declined', { cua: isPaused, stopped })
 
     const when = stopped ? 'before finishing' : 'at an approval request'
+    if (plan.unheard) await chat.say(UNREAD)
     const summary = `Stopped by the user ${when}.\n${stepRundown(plan)}`
     const entry = runEntry(plan, { outcome: 'user_stopped', summary })
     await chat.answer({ text: 'Stopped.', entry })

@@ -55,7 +55,8 @@ export const createRunCua = ({
   }
 }
 
-const UNREAD =
+/** What users are told whose words the run's model has not heard. */
+export const UNREAD =
   'The run ended before I could read your last message. Write it again if it still matters.'
 
 /** Keeps what the user wrote when no segment took it any more, and tells them what nobody has read. */
