@@ -46,6 +46,18 @@ export type AnswerRequest = ReturnType<typeof createAnswerRequest>
 export const createAnswerRequest = (dependencies: Dependencies) => {
   const { chats, settings, overlay, tray, scheduler, writing, driving } = dependencies
   const { openRun, runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
+  /** The run of a schedule that waits at a card, and whose end a later request tells. */
+  let waiting: Pick<AgentStep, 'conversationId' | 'scheduledTaskId'> | null = null
+
+  /** The schedule whose run has come to this result. */
+  const scheduleOf = (request: AgentStep, result: AgentStepResult) => {
+    const { conversationId, userText, declinePlan } = request
+    const isAnswer = !userText && waiting?.conversationId === conversationId
+    const scheduledTaskId = request.scheduledTaskId ?? (isAnswer && waiting?.scheduledTaskId)
+    waiting = scheduledTaskId && isPending(result) ? { conversationId, scheduledTaskId } : null
+    // Who does not want a plan has not run it.
+    return declinePlan ? null : scheduledTaskId
+  }
 
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
     const { userText, approvePlan, approveAutomation, autonomous } = request
@@ -107,8 +119,9 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   }
 
   return async (request: AgentStep) => {
-    const { conversationId, scheduledTaskId } = request
+    const { conversationId } = request
     const { result, words, trayState, runResult } = await work(request)
+    const scheduledTaskId = scheduleOf(request, result)
     driving.end()
     if (words && conversationId) await attempt(() => openChat(chats, conversationId).say(words))
     await attempt(() => tray.setState(trayState))

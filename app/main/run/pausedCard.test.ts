@@ -89,6 +89,22 @@ test.each([
   await waitUntil('it is reported', async () => (await agent.reported()) === 'user_stopped')
 })
 
+test('a schedule learns how its run has ended, also once its user has answered a card', async () => {
+  const ask = { calls: [{ name: 'requestUserAction', args: { action: 'Sign it' } }] }
+  const agent = await startAgent({ drive: [ask, ask, markStep(1), 'Sent.'] })
+  const fire = { scheduledTaskId: 'row_1', fireNonce: 'new', autonomous: true }
+  await agent.step({ userText: 'Send it', ...fire })
+  await agent.step({ approveAutomation: true })
+  await agent.step({ approveAutomation: true })
+  await agent.step({ userText: 'Thank you' })
+  const results = agent.told.mock.calls.filter(([what]) => what === 'run result')
+  expect(results).toEqual([
+    ['run result', 'row_1', expect.objectContaining({ kind: 'needsApproval' })],
+    ['run result', 'row_1', expect.objectContaining({ kind: 'needsApproval' })],
+    ['run result', 'row_1', expect.objectContaining({ kind: 'done' })],
+  ])
+})
+
 test('of a run without computer use that is ended the service hears nothing', async () => {
   const held = examplePlan({ approved: true, status: 'running' })
   const agent = await startAgent({}, { plan: held, settings: { useComputerUse: false } })

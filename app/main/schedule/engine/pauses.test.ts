@@ -52,6 +52,19 @@ test('three failures in a row pause a schedule, until its user switches it on ag
   expect(shownRow(id)).toMatchObject({ status: 'scheduled', consecutiveFailures: 0 })
 })
 
+test('a run that waited at a card tells its schedule how it has ended, once', async () => {
+  const computer = await startScheduledComputer({ at: '2026-12-01T10:00' })
+  const { schedule, advance, page, shownRow, scheduler } = computer
+  const id = await schedule('report', daily)
+  page.result = { ok: true, kind: 'needsApproval' }
+  await advance(HOUR)
+  expect(shownRow(id)).toMatchObject({ lastResult: { class: 'attention' } })
+  scheduler.noteRunResult(id, { ok: true, kind: 'done' })
+  scheduler.noteRunResult(id, { ok: false, error: 'No plan' })
+  await scheduler.whenIdle()
+  expect(shownRow(id)).toMatchObject({ lastResult: { class: 'success' }, consecutiveFailures: 0 })
+})
+
 test('a task that has gone pauses its schedule and is reported', async () => {
   const computer = await startScheduledComputer({ at: '2026-12-01T10:00' })
   const { schedule, advance, told, fires, shownRow, scheduler } = computer

@@ -47,6 +47,9 @@ export const createRunResults = ({
   debug,
   now = Date.now,
 }: Dependencies) => {
+  /** The rows whose last run waits at a card, and tells its end once its user has answered. */
+  const waiting = new Set<string>()
+
   /**
    * Answers whether the run may begin. When the page was so slow that it was told again, it may not: the task would
    * run twice. Without a nonce the user has continued an earlier run.
@@ -55,6 +58,7 @@ export const createRunResults = ({
     if (!fireNonce) return true
     const run = pending.begin(scheduledTaskId, fireNonce)
     if (!run) return false
+    waiting.delete(scheduledTaskId)
     const { isManual } = run
     const row = rows.find(scheduledTaskId)
     const known = local.get(scheduledTaskId)
@@ -69,8 +73,10 @@ export const createRunResults = ({
   }
 
   const noteRunResult = (scheduledTaskId: string, result: ScheduledRunResult) => {
-    if (pending.get(scheduledTaskId)?.state !== 'running') return
-    pending.drop(scheduledTaskId)
+    const isRunning = pending.get(scheduledTaskId)?.state === 'running'
+    if (!isRunning && !waiting.delete(scheduledTaskId)) return
+    if (isRunning) pending.drop(scheduledTaskId)
+    if (isPending(result)) waiting.add(scheduledTaskId)
     const known = local.get(scheduledTaskId)
     const ending = { class: classifyRunResult(result), detail: detailOf(result) }
     known.lastResult = { at: new Date(now()).toISOString(), ...ending }
