@@ -47,6 +47,8 @@ type RunProgress = {
   handoff: string
   interruptions: number
   actionsExecuted: number
+  /** The run has changed something: on the computer, or by a connection or its user. */
+  hasActed: boolean
   displayKey: string
   launched: { app: string; ok: boolean; matched: boolean }
   browser: string

@@ -53,7 +53,7 @@ test.each<{
   const output = await createConnectionTool(segment)(callOf('callApi', args))
 
   expect(output).toBe(told ?? answer.output)
-  expect(segment.progress.didWork).toBe(answer.ok)
+  expect(segment.plan.hasActed).toBe(answer.ok)
   const { plan } = await getChat()
   expect(plan?.steps[0]?.activities).toMatchObject([
     { label: line, status: answer.ok ? 'done' : 'failed' },

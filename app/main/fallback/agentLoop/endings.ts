@@ -12,8 +12,7 @@ const MESSAGE = { ok: true, kind: 'message' } as const
 
 /** Ends a run whose steps are all marked, which alone does not say that anything was done. */
 export const endAtLastStep = async (run: Run, plan: Plan) => {
-  const hasActed = (plan.actionsExecuted ?? 0) > 0
-  const ended = { plan, hasActed, message: seenIn(plan).join('\n') }
+  const ended = { plan, message: seenIn(plan).join('\n') }
   const { isReached, missing } = await hasReachedGoal(run, ended)
   if (isReached) return endAsDone(run, plan)
   currentStep(plan).status = 'blocked'

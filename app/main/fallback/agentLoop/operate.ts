@@ -21,6 +21,7 @@ export const operate = async (
     })
     if (outcome.ok && !outcome.noProgress && actions.some(isDeed)) {
       plan.actionsExecuted = (plan.actionsExecuted ?? 0) + actions.length
+      plan.hasActed = true
     }
     // The named application counts, though it may take a while to come up.
     const isNamed = actions.some(({ type }) => type === 'launchApp' || type === 'focusWindow')

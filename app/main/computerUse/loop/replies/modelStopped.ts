@@ -23,7 +23,7 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   // What it said as it stopped before still holds if it has done nothing since.
   const { stopped } = nudges
   const said = stopped?.at === progress.replies - 1 ? joinGiven([stopped.words, words]) : words
-  const ended = { plan, hasActed: progress.didWork, message: words && said }
+  const ended = { plan, message: words && said }
   // Of several steps it first says itself which are done.
   const isAsked = hasMarkedAll || of === 1 || nudges.unfinished > 0
   const verdict = isAsked ? await verdictOn(drive, ended) : NOT_REACHED
@@ -60,12 +60,12 @@ const verdictOn = (drive: Drive, ended: Ended) =>
 /** What the model's own words may not say of the end. Empty where they have to do. */
 const whyStopped = (
   { isRefusal, isUnfinished }: NormalizedResponse,
-  { hasActed }: Ended,
+  { plan }: Ended,
   { missing }: Verdict,
 ) => {
   if (isRefusal) return 'The model refused to go on.'
   if (isUnfinished) return 'The replies of the model were cut off.'
-  return joinGiven([!hasActed && 'Nothing was changed on the computer.', missing], ' ')
+  return joinGiven([!plan.hasActed && 'Nothing was changed on the computer.', missing], ' ')
 }
 
 /** A reply that broke off is no stop of the model: only two in a row are one. */
