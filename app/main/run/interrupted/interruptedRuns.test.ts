@@ -104,15 +104,17 @@ test('a run that waited for the user is closed as abandoned, without its card', 
   const [step] = examplePlan().steps
   const activities = [lineOf('Stopped by you - resume to carry on', 'paused')]
   const cua = { status: 'awaiting_approval', responseId: null, stoppedByUser: true } as const
-  const id = await addChat(runOf('waited', { steps: step && [{ ...step, activities }], cua }))
+  const steps = step && [{ ...step, activities }]
+  const id = await addChat(runOf('waited', { steps, cua, unheard: ['Why the blue one?'] }))
   await sweep()
-  const { plan, memory } = await storage.getConversation(id)
+  const { plan, memory, messages } = await storage.getConversation(id)
   expect(plan).toMatchObject({ leftWaiting: true, cua: { status: 'blocked', responseId: null } })
   expect(plan?.steps[0]?.activities).toMatchObject([
     { status: 'done' },
     { label: 'Left waiting - closed when VelmoLink restarted', status: 'failed' },
   ])
-  expect(memory).toMatchObject([{ outcome: 'abandoned' }])
+  expect(memory).toMatchObject([{ outcome: 'abandoned' }, { user: 'Why the blue one?' }])
+  expect(messages).toMatchObject([{ text: expect.stringContaining('before it could answer') }])
   expect(service.outcomes).toEqual(new Map([['waited', 'abandoned']]))
 })
 

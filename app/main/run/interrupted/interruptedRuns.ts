@@ -106,13 +106,20 @@ export const createInterruptedRuns = ({
     if (runs.length > 0) onChanged(runs.map(({ conversationId }) => conversationId))
   }
 
+  const answerCutWords = (conversationId: string, words: string) => {
+    const entry = chatEntry(words, '(not answered: the program ended before that)')
+    return storage.appendAnswer({ conversationId, text: CUT_OFF, entry })
+  }
+  /** The user may have written to the run, whose model can hear it no more. */
+  const answerUnheard = async ({ conversationId, plan: { unheard } }: ClosedRun) => {
+    if (unheard) await answerCutWords(conversationId, unheard.join('\n'))
+  }
   /** One goal is planned at a time, so only the chat that was used last can have one that the program's end cut off. */
   const answerCutGoal = async (chats: ConversationEntry[]) => {
     const last = chats.find(({ pristine }) => !pristine)
     const goal = last && cutGoal(await storage.getConversation(last.id), performance.timeOrigin)
     if (!goal) return null
-    const entry = chatEntry(goal, '(not answered: the program ended before that)')
-    await storage.appendAnswer({ conversationId: last.id, text: CUT_OFF, entry })
+    await answerCutWords(last.id, goal)
     onChanged([last.id])
     return last.id
   }
@@ -138,6 +145,7 @@ export const createInterruptedRuns = ({
     const chats = await storage.listConversations({ owner: conversationOwner() })
     const runs = await closeRuns(chats, before)
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
+    await collect(closed, answerUnheard)
     tell(closed)
     await collect([chats], answerCutGoal)
     // The reports come last, since each may take a minute. Without an account they wait for the next sign-in.
