@@ -5,7 +5,7 @@ import { isStop } from '../modelAccess/modelErrors'
 import { type Chat, type Chats, openChat } from '../runParts/chat'
 import type { OpenRun } from '../runParts/openRun'
 import type { Run } from '../runParts/run'
-import type { ScheduledRunResult } from '../schedule/engine/runResults'
+import { classifyRunResult, type ScheduledRunResult } from '../schedule/engine/runResults'
 import type { Scheduler } from '../schedule/scheduler'
 import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
 import type { TrayController, TrayState } from '../shell/trayIcon'
@@ -124,7 +124,9 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     const scheduledTaskId = scheduleOf(request, result)
     driving.end()
     if (words && conversationId) await attempt(() => openChat(chats, conversationId).say(words))
-    await attempt(() => tray.setState(trayState))
+    // Nobody looks at the chat of a schedule, whose row now says that its run has failed.
+    const hasFailed = scheduledTaskId && classifyRunResult(runResult) === 'failure'
+    await attempt(() => tray.setState(hasFailed ? 'needs-attention' : trayState))
     if (scheduledTaskId) await attempt(() => scheduler.noteRunResult(scheduledTaskId, runResult))
     return result
   }

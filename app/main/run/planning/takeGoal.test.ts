@@ -129,6 +129,16 @@ test('what is pasted tells models no more than its user can see', async () => {
   expect(told).not.toContain(hidden[0])
 })
 
+test('a scheduled task of which no run came asks for attention, since nobody reads its chat', async () => {
+  const agent = await startAgent({ plan: '{"kind":"reply","assistant_message":"Which report?"}' })
+  const goal = { userText: 'Send it', autonomous: true }
+  const shown = () => agent.told.mock.calls.findLast(([what]) => what === 'tray')
+  await agent.step(goal)
+  expect(shown()).toEqual(['tray', 'idle'])
+  await agent.step({ ...goal, scheduledTaskId: 'row_1', fireNonce: 'new' })
+  expect(shown()).toEqual(['tray', 'needs-attention'])
+})
+
 test('without credits a scheduled task waits for them, and then runs by itself', async () => {
   const drive = () => {
     expect([agent.requests.isAgentBusy(), agent.requests.isAwaitingTopUp()]).toEqual([true, false])
