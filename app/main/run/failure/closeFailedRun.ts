@@ -10,6 +10,7 @@ import { type Debug, summarizeError } from '../../state/debugLog'
 import { SaveError } from '../../state/files/diskErrors'
 import { runEntry, stepRundown } from '../../state/memory/conversationMemory'
 import { breakOffPlan } from '../../state/plan/blockPlan'
+import { usesComputer } from '../approvedPlan'
 
 /** The pause before a chat that could not be saved, as on a full disk, is tried again. */
 const CLOSE_AGAIN_MS = 30_000
@@ -23,7 +24,7 @@ type Dependencies = Pick<Clock, 'setTimer'> & {
 type Failed = {
   conversationId: string
   /** The settings that the run began with. The user may have chosen another provider since. */
-  settingsState: Pick<NonSecretSettings, 'provider'>
+  settingsState: Pick<NonSecretSettings, 'provider' | 'useComputerUse'>
   /** Whoever was signed in when the run began. */
   account: Reporter | null
 }
@@ -61,6 +62,8 @@ export const createCloseFailedRun = ({
       if (!plan) return
       // By now the pages may show another plan.
       if (!isFirstTry) pages.tell(IPC.Events.ConversationsChanged, { ids: [conversationId] })
+      // The service hears of no run without computer use, however it ends.
+      if (!usesComputer({ settingsState })) return
       reports.reportRun({ plan, outcome, error, account }).catch(logFailure)
     }
     const tryToClose = (isFirstTry: boolean): Promise<void> =>
