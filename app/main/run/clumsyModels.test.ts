@@ -75,6 +75,18 @@ const KINDS: Kind[] = [
   ['marks twice in a reply', [{ calls: [mark(), mark()].flatMap(callsOf) }, 'Sent.'], 'nothing'],
   ['marks, and says that it failed', [mark(), FAILED], 'nothing'],
   ['clicks, and says that it failed', [click(), FAILED], 'failed', { completions: 'stuck' }],
+  [
+    'clicks, marks, and says that it failed',
+    [click(), mark(), FAILED],
+    'failed',
+    { completions: 'done' },
+  ],
+  [
+    'clicks, and notes beside the mark that it failed',
+    [click(), call('markStepDone', { note: FAILED }), 'Sent.'],
+    'done',
+    { completions: 'failed' },
+  ],
   ['clicks, and claims success', [click(), 'Sent.'], 'done', { completions: 'stuck' }],
   ['clicks, marks, and says nothing', [click(), mark(), ''], 'done'],
   [

@@ -48,8 +48,8 @@ test('a run whose model stays away waits on a card, and goes on where it was', a
   expect(agent.told).toHaveBeenCalledWith('tray', 'needs-attention')
   await waitUntil('it is reported', async () => (await agent.reported()) === 'paused')
   expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
-  const [told] = agent.service.modelRequests.slice(-2)
-  expect(told?.text).toContain('paused because you could not be reached')
+  const told = agent.service.modelRequests.map(({ text }) => text).join()
+  expect(told).toContain('paused because you could not be reached')
 })
 
 test('whoever writes to a run that ends before it is read is told so', async () => {
