@@ -42,31 +42,46 @@ test('what is typed into a Wayland window counts too', async () => {
   expect(powerMonitor.getSystemIdleTime()).toBe(0)
 })
 
-test('a locked screen is known from its session', async () => {
+test('a screen that is locked, or shows the greeter, is known from its session', async () => {
   const type = 'org.freedesktop.login1.Session'
   const path = '/org/freedesktop/login1/session/auto'
   const tell = await startService('org.freedesktop.login1', path, type)
-  const property = [`string:${type}`, 'string:LockedHint']
-  await tell('org.freedesktop.DBus.Mock.AddProperty', ...property, 'variant:boolean:false')
-  expect(powerMonitor.getSystemIdleState(60)).not.toBe('locked')
-  await tell('org.freedesktop.DBus.Properties.Set', ...property, 'variant:boolean:true')
-  expect(powerMonitor.getSystemIdleState(60)).toBe('locked')
-  await tell('org.freedesktop.DBus.Properties.Set', ...property, 'variant:boolean:false')
+  for (const [name, atFirst] of [
+    ['LockedHint', false],
+    ['Active', true],
+  ] as const) {
+    const property = [`string:${type}`, `string:${name}`]
+    const set = (value: boolean) =>
+      tell('org.freedesktop.DBus.Properties.Set', ...property, `variant:boolean:${value}`)
+    const add = 'org.freedesktop.DBus.Mock.AddProperty'
+    await tell(add, ...property, `variant:boolean:${atFirst}`)
+    expect(powerMonitor.getSystemIdleState(60), name).not.toBe('locked')
+    await set(!atFirst)
+    expect(powerMonitor.getSystemIdleState(60), name).toBe('locked')
+    await set(atFirst)
+  }
 })
 
-test('a screen is locked where a program covers all of it and has the keyboard', async () => {
-  const { open, openWithKeyboard, close } = await createOtherWindows(desktop)
-  const isLocked = () => powerMonitor.getSystemIdleState(60) === 'locked'
-  await open({ title: 'film' })
-  await desktop.ask('wmctrl', '-r', 'film', '-b', 'add,fullscreen')
-  const menu = await openWithKeyboard(200, 300)
-  expect(isLocked()).toBe(false)
-  close(menu)
-  const locker = await openWithKeyboard(1280, 800)
-  expect(isLocked()).toBe(true)
-  close(locker)
-  await waitUntil('the screen is open', () => !isLocked())
-})
+test.each([
+  { like: 'most', width: 1280, height: 800 },
+  { like: 'xsecurelock', width: 1278, height: 798 },
+])(
+  'a screen is locked where a program covers it like $like and has the keyboard',
+  async ({ width, height }) => {
+    const { open, openWithKeyboard, close } = await createOtherWindows(desktop)
+    const isLocked = () => powerMonitor.getSystemIdleState(60) === 'locked'
+    const film = await open({ title: 'film' })
+    await desktop.ask('wmctrl', '-r', 'film', '-b', 'add,fullscreen')
+    const menu = await openWithKeyboard(200, 300)
+    expect(isLocked()).toBe(false)
+    close(menu)
+    const locker = await openWithKeyboard(width, height)
+    expect(isLocked()).toBe(true)
+    close(locker)
+    await waitUntil('the screen is open', () => !isLocked())
+    close(film)
+  },
+)
 
 test('a clock that was ahead of the timers tells of a sleep', () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'Date', 'performance'] })

@@ -1,5 +1,5 @@
 import type { PowerMonitor } from '../powerMonitor'
-import { askBus, askProperty } from './askBus'
+import { askBus } from './askBus'
 import { isLockerInFront } from './screenLocker'
 import { readIdleTime } from './xlib/idleTime'
 
@@ -32,12 +32,20 @@ export const powerMonitor: PowerMonitor = {
 }
 
 /** GNOME and KDE tell the keeper of sessions when they lock the screen, and the lockers of others can be seen. */
-const isLocked = () => isLockerInFront() || isSessionLocked()
+const isLocked = () => isLockerInFront() || isSessionAway()
 
-const isSessionLocked = () => {
-  const session = '/org/freedesktop/login1/session/auto'
-  const object = { bus: 'system', service: 'org.freedesktop.login1', path: session } as const
-  return askProperty(object, 'org.freedesktop.login1.Session', 'LockedHint').includes('true')
+/** Some lock by showing the greeter, as another user's sign-in does: then this session has no screen. */
+const isSessionAway = () => {
+  const answer = askBus(
+    {
+      bus: 'system',
+      service: 'org.freedesktop.login1',
+      path: '/org/freedesktop/login1/session/auto',
+      method: 'org.freedesktop.DBus.Properties.GetAll',
+    },
+    'string:org.freedesktop.login1.Session',
+  )
+  return /\bLockedHint\s+variant\s+boolean true|\bActive\s+variant\s+boolean false/.test(answer)
 }
 
 /** Asks GNOME, in whose Wayland session X hears only of what is done in its own windows. Null elsewhere. */

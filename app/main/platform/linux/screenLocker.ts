@@ -11,6 +11,8 @@ const grabKeyboard = xlib.func('int XGrabKeyboard(void*, ulong, int, int, int, u
 const ungrabKeyboard = xlib.func('int XUngrabKeyboard(void*, ulong)')
 const ASYNCHRONOUS = 1
 const ALREADY_GRABBED = 1
+/** xsecurelock leaves a line at each side, so that other programs go on drawing. */
+const EDGE_PX = 2
 
 /**
  * Whether a program has locked the screen. Most tell nobody, but each covers a whole screen, above the windows of all
@@ -34,7 +36,7 @@ const coversScreen = (xDisplay: XDisplay) => {
     if (isOfProgram(id)) return false
     const covers = ({ bounds }: Display) => {
       const { width, height } = overlap(window, bounds)
-      return width === bounds.width && height === bounds.height
+      return width >= bounds.width - EDGE_PX && height >= bounds.height - EDGE_PX
     }
     if (displays.some(covers)) return true
   }
