@@ -38,12 +38,19 @@ const OTHER_NAMES = new Map([
 
 type MaybeText = string | null | undefined
 
-/** Words in any script. Signs tell Notepad++ from Notepad, and marks are parts of letters. */
+/**
+ * Words in any script. Signs tell Notepad++ from Notepad, and marks are parts of letters, but for accents: people and
+ * models write "Telechargements" and "Strasse" too.
+ */
 const wordsOf = (text: MaybeText): string[] =>
   (text ?? '')
-    .normalize('NFKC')
+    .normalize('NFKD')
+    .replace(ACCENTS, '')
+    .toUpperCase()
     .toLowerCase()
+    .normalize('NFKC')
     .match(/[\p{L}\p{M}\p{N}+#]+/gu) ?? []
+const ACCENTS = /[\u0300-\u036f]/g
 
 /** What a window shows may be named with its kind: "the Downloads folder". */
 const isFiller = (word: string) =>
@@ -84,8 +91,18 @@ export const holdsWordsOf = (name: string, longer: string) => {
   // There are applications called Desktop, such as that of GitHub.
   const wanted = wordsOf(name).filter((word) => word === 'desktop' || !isFiller(word))
   const present = new Set(wordsOf(longer))
-  return wanted.length > 0 && wanted.every((word) => present.has(word))
+  // Chinese and others leave no gaps between words.
+  const isPresent = (word: string) =>
+    present.has(word) || (WITHOUT_GAPS.test(word) && [...present].some((run) => run.includes(word)))
+  // "Chat GPT" is ChatGPT.
+  return wanted.length > 0 && (wanted.every(isPresent) || present.has(wanted.join('')))
 }
+const WITHOUT_GAPS =
+  /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmr}\p{sc=Mymr}]/u
+
+/** A site may be called by its address, or told from the application of that name: "github.com", "WhatsApp Web". */
+export const siteIn = (name: string) =>
+  name.replace(/^(?:https?:\/\/)?(?:www\.)?/i, '').replace(/(?:\.(?:com|org)\/?|\sweb)$/i, '')
 
 /**
  * A name may leave out whole parts at the start of a title, and the program at its end: "Gmail" for "Inbox -

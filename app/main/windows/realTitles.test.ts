@@ -83,6 +83,30 @@ const WINDOWS: Row[] = [
     ['Operator', 'Vivaldi'],
   ],
   ['Brave Browser', 'DuckDuckGo - Brave', ['Brave', 'DuckDuckGo'], ['Google', 'Firefox']],
+  [
+    'Google Chrome',
+    'ChatGPT - Google Chrome',
+    ['Chat GPT', 'chatgpt.com', 'ChatGPT Web'],
+    ['WeChat', 'GPT-4'],
+  ],
+  [
+    'Google Chrome',
+    '微信网页版 - Google Chrome',
+    ['微信', '微信网页版', 'Chrome'],
+    ['微博', 'WeChat'],
+  ],
+  [
+    'Firefox',
+    'Café Müller, Große Straße – İstanbul — Mozilla Firefox',
+    ['Cafe Muller', 'Istanbul', 'Grosse Strasse', 'CAFÉ MÜLLER'],
+    ['Caf', 'Große Gasse'],
+  ],
+  [
+    'firefox',
+    'Ёлка своими руками — Mozilla Firefox',
+    ['Елка', 'ёлка своими руками'],
+    ['Елки', 'Firefox Руки'],
+  ],
 
   // Windows.
   [
@@ -245,9 +269,12 @@ const WINDOWS: Row[] = [
   [
     'Explorateur Windows',
     'Téléchargements - Explorateur de fichiers',
-    ['Téléchargements', 'Explorateur'],
+    ['Téléchargements', 'Telechargements', 'Explorateur'],
     ['Images', 'Edge'],
   ],
+  ['Проводник', 'Загрузки и еще 1 вкладка - Проводник', ['Загрузки'], ['Документы', 'Edge']],
+  ['エクスプローラー', 'ダウンロード - エクスプローラー', ['ダウンロード'], ['ロード中', 'メモ帳']],
+  ['مستكشف الملفات', 'المستندات - مستكشف الملفات', ['المستندات'], ['الصور', 'Edge']],
 
   // macOS.
   ['Finder', 'Downloads', ['Finder', 'Downloads'], ['Documents', 'Path Finder']],

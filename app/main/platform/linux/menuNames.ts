@@ -40,27 +40,42 @@ const menuFolders = () => {
 const changedAt = (folder: string) => statSync(folder, { throwIfNoEntry: false })?.mtimeMs
 
 const readEntries = (folder: string) => {
+  const files = orNothing(() => readdirSync(folder)) ?? []
+  const entries = files.filter((name) => name.endsWith('.desktop'))
+  return entries.flatMap((name) => readEntry(join(folder, name)) ?? [])
+}
+/** A folder may be missing, and a program that was removed may have left a link to nowhere. */
+const orNothing = <Content>(read: () => Content) => {
   try {
-    const files = readdirSync(folder).filter((name) => name.endsWith('.desktop'))
-    return files.flatMap((name) => readEntry(join(folder, name)) ?? [])
+    return read()
   } catch {
-    return []
+    return null
   }
 }
 
 const readEntry = (path: string): MenuEntry | null => {
-  const [, section = ''] = readFileSync(path, 'utf8').split(/^\[.*\]$/m)
+  const text = orNothing(() => readFileSync(path, 'utf8')) ?? ''
+  const [, section = ''] = text.split(/^\[.*\]$/m)
   const values = new Map(section.split('\n').map(keyAndValue))
   const read = (key: string) => values.get(key) ?? ''
   if (read('NoDisplay') === 'true') return null
-  const [language = ''] = (process.env.LANG ?? '').split(/[_.]/)
-  const keys = ['Name', 'GenericName'].flatMap((key) => [key, `${key}[${language}]`])
+  const languages = [...usersLanguages()].map((language) => `[${language}]`)
+  const keys = ['Name', 'GenericName'].flatMap((key) =>
+    ['', ...languages].map((language) => `${key}${language}`),
+  )
   return {
     id: basename(path, '.desktop'),
     names: keys.map(read).filter(Boolean),
     windowClass: read('StartupWMClass'),
     program: basename(read('Exec').split(' ')[0] ?? ''),
   }
+}
+/** Entries name some languages without a country, as "de", and others only with it, as "pt_BR" and "zh_CN". */
+const usersLanguages = () => {
+  const { LANGUAGE = '', LC_ALL, LC_MESSAGES, LANG = '' } = process.env
+  const locales = [...LANGUAGE.split(':'), LC_ALL || LC_MESSAGES || LANG]
+  const languages = locales.map((locale) => locale.replace(/\..*$/, '')).filter(Boolean)
+  return new Set(languages.flatMap((name) => [name, name.replace(/_.*$/, '')]))
 }
 const keyAndValue = (line: string) => {
   const at = line.indexOf('=')
