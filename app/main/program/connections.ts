@@ -19,7 +19,7 @@ type Dependencies = {
     | 'conversationOwner'
     | 'debug'
   >
-  shell: Pick<Shell, 'mainWindow'>
+  shell: Pick<Shell, 'mainWindow' | 'awaitedMoment'>
   service: Pick<Service, 'projects' | 'syncUntilReviewed'>
 }
 export type Connections = ReturnType<typeof createConnections>
@@ -53,7 +53,10 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     credentials,
     projects,
     syncUntilReviewed,
-    showMainWindow: shell.mainWindow.show,
+    showMainWindow: async () => {
+      await shell.awaitedMoment()
+      shell.mainWindow.show()
+    },
     debug,
   })
   /** The user whose connections the pages show. */

@@ -32,11 +32,11 @@ export const windowList: WindowList = {
   },
 }
 
-/** Whether another window than this one is in front. Some window managers go on naming one that has gone. */
-export const isBehindAnother = (id: number) => {
+/** Whether another window than these is in front. Some window managers go on naming one that has gone. */
+export const isBehindAnother = (ids: number[]) => {
   const { root, readProperty } = getXDisplay()
   const [front = 0] = readProperty(root, '_NET_ACTIVE_WINDOW')
-  return front !== id && readProperty(root, '_NET_CLIENT_LIST').includes(front)
+  return !ids.includes(front) && readProperty(root, '_NET_CLIENT_LIST').includes(front)
 }
 
 const frontToBack = ({ root, readProperty }: XDisplay) => {
