@@ -48,8 +48,8 @@ export const createDriving = (dependencies: Dependencies) => {
     // In their own turn the user may look at it.
     if (!isSeen || !canMinimize || turn.state() !== 'ai') return
     window.minimize()
-    const end = Date.now() + LONGEST_MINIMIZE_MS
-    while (!window.isMinimized() && turn.state() === 'ai' && Date.now() < end) {
+    const end = performance.now() + LONGEST_MINIMIZE_MS
+    while (!window.isMinimized() && turn.state() === 'ai' && performance.now() < end) {
       await turn.wait(POLL_MS)
     }
     canMinimize = window.isMinimized() || turn.state() !== 'ai'
@@ -62,9 +62,9 @@ export const createDriving = (dependencies: Dependencies) => {
 
   const untilOverlayShown = async () => {
     const { isShown = () => true } = overlay
-    const end = Date.now() + LONGEST_OVERLAY_MS
+    const end = performance.now() + LONGEST_OVERLAY_MS
     while (!isShown() && turn.state() === 'ai') {
-      if (Date.now() >= end) throw new Error(WITHOUT_OVERLAY)
+      if (performance.now() >= end) throw new Error(WITHOUT_OVERLAY)
       await turn.wait(POLL_MS)
     }
   }

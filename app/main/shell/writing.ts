@@ -19,7 +19,12 @@ export type Writing = ReturnType<typeof createWriting>
  * Knows whether the user is writing: in a window of the program, or in the middle of anything else. Who would take a
  * window away, or the keyboard, asks here first.
  */
-export const createWriting = ({ hold, getIdleSeconds, now = Date.now }: Dependencies) => {
+export const createWriting = ({
+  hold,
+  getIdleSeconds,
+  // The time of day may be set meanwhile.
+  now = () => performance.now(),
+}: Dependencies) => {
   /** The windows in which a field has the keyboard and some text. */
   const unfinished = new Set<unknown>()
   let lastAt = Number.NEGATIVE_INFINITY

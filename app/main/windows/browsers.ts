@@ -68,7 +68,7 @@ export const createBrowsers = ({
   assertTurn,
   exec,
   platform,
-  now = Date.now,
+  now = () => performance.now(),
   sleep,
 }: Dependencies) => {
   /** The caller has let only http and https addresses pass, in their canonical form. */

@@ -17,7 +17,7 @@ export const syncUntilReviewed = async ({
   onSynced,
   intervalMs = REVIEW_RESYNC_INTERVAL_MS,
   timeoutMs = REVIEW_RESYNC_TIMEOUT_MS,
-  now = Date.now,
+  now = () => performance.now(),
   setTimer = setTimeout,
 }: Dependencies & UntilReviewed) => {
   const deadline = now() + timeoutMs
