@@ -5,13 +5,15 @@ import type { Clock } from '../platform/clock'
 const PAUSE_MS = 5000
 /** Whoever has added nothing to a text for so long has left it as it is. */
 const LEFT_MS = 600_000
-const POLL_MS = 200
+const POLL_MS = 500
 
 type Dependencies = Pick<Clock, 'now'> & {
   /** Keeps the desktop with the user, or no longer. Answers whether a run has noticed. */
   hold: (isUnfinished: boolean) => boolean
   /** How many whole seconds mouse and keyboard have rested. */
   getIdleSeconds: () => number
+  /** Behind a locked screen nothing begins either: the next letters are the user's password. */
+  isLocked?: () => boolean
 }
 export type Writing = ReturnType<typeof createWriting>
 
@@ -22,6 +24,7 @@ export type Writing = ReturnType<typeof createWriting>
 export const createWriting = ({
   hold,
   getIdleSeconds,
+  isLocked = () => false,
   // The time of day may be set meanwhile.
   now = () => performance.now(),
 }: Dependencies) => {
@@ -34,7 +37,7 @@ export const createWriting = ({
   const hasWritten = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
   /** Until a whole second has passed, it may have been the press with which they have asked. */
   const isAtWork = () => now() - askedAt >= 1000 && getIdleSeconds() < 1
-  const isWriting = () => hasWritten() || isAtWork()
+  const isWriting = () => hasWritten() || isAtWork() || isLocked()
 
   const leave = (window: unknown) => {
     if (unfinished.delete(window)) hold(isUnfinished())
