@@ -3,6 +3,8 @@ export interface PowerMonitor {
   /** Seconds since mouse or keyboard were last used, by anybody. */
   getSystemIdleTime(): number
   getSystemIdleState(idleThresholdSeconds: number): 'active' | 'idle' | 'locked' | 'unknown'
+  /** Ends a screen saver that asks for no password, as any key does. Exists where one cannot be told from a locked screen. */
+  endScreenSaver?(): void
   /** Comes after a sleep. */
   on(event: 'resume', listener: () => void): unknown
 }

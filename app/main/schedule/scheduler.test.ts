@@ -57,6 +57,14 @@ const DAYS: Day[] = [
     runs: ['12-01 18:11', '12-01 19:00'],
   },
   {
+    why: 'behind a screen saver that asks for no password',
+    until: async ({ user, advanceTo }) => {
+      await advanceTo('2026-12-01T10:29')
+      user.hasScreenSaver = true
+    },
+    runs: ['12-01 10:30'],
+  },
+  {
     why: 'once after a sleep of weeks, when the user is quiet again',
     preset: hourly,
     until: async ({ user, advance, sleep }) => {

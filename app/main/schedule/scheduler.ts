@@ -113,6 +113,7 @@ export const createScheduler = ({
       powerMonitor: {
         getSystemIdleTime,
         getSystemIdleState: (seconds) => powerMonitor.getSystemIdleState(seconds),
+        endScreenSaver: () => powerMonitor.endScreenSaver?.(),
       },
     },
     syncRows,

@@ -30,7 +30,7 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
   const userDataPath = join(parts.userDataPath, sharedAccount ? 'other' : '')
   mkdirSync(userDataPath, { recursive: true })
   const clock = fakeClock(Date.parse(`${at}Z`))
-  const user = { idleSeconds: 300, isLocked: false }
+  const user = { idleSeconds: 300, isLocked: false, hasScreenSaver: false }
   const agent = { hasWindow: true, isBusy: false, isAwaitingTopUp: false }
   const result: ScheduledRunResult = { ok: true, kind: 'done', outcome: 'done' }
   /** How long the page takes to begin a run, and how the run ends. */
@@ -92,7 +92,10 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
       isAwaitingTopUp: () => agent.isAwaitingTopUp,
       powerMonitor: {
         getSystemIdleTime: () => user.idleSeconds,
-        getSystemIdleState: () => (user.isLocked ? 'locked' : 'active'),
+        getSystemIdleState: () => (user.isLocked || user.hasScreenSaver ? 'locked' : 'active'),
+        endScreenSaver: () => {
+          user.hasScreenSaver = false
+        },
         on: (_event, listener) => {
           wake = listener
         },

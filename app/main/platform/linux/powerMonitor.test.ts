@@ -68,7 +68,7 @@ test.each([
 ])(
   'a screen is locked where a program covers it like $like and has the keyboard',
   async ({ width, height }) => {
-    const { open, openWithKeyboard, close } = await createOtherWindows(desktop)
+    const { open, openWithKeyboard, countKeys, close } = await createOtherWindows(desktop)
     const isLocked = () => powerMonitor.getSystemIdleState(60) === 'locked'
     const film = await open({ title: 'film' })
     await desktop.ask('wmctrl', '-r', 'film', '-b', 'add,fullscreen')
@@ -77,6 +77,10 @@ test.each([
     close(menu)
     const locker = await openWithKeyboard(width, height)
     expect(isLocked()).toBe(true)
+    // A screen saver that asks for no password would end now.
+    const countReceived = countKeys(locker)
+    powerMonitor.endScreenSaver?.()
+    await waitUntil('it hears a key', () => countReceived() > 0)
     close(locker)
     await waitUntil('the screen is open', () => !isLocked())
     close(film)

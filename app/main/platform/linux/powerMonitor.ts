@@ -2,6 +2,7 @@ import type { PowerMonitor } from '../powerMonitor'
 import { askBus } from './askBus'
 import { isLockerInFront } from './screenLocker'
 import { readIdleTime } from './xlib/idleTime'
+import { loadSyntheticInput } from './xlib/syntheticInput'
 
 const LOOK_MS = 10_000
 /** More than a clock is ever put right by between two looks. */
@@ -18,6 +19,7 @@ export const powerMonitor: PowerMonitor = {
     if (isLocked()) return 'locked'
     return getSystemIdleTime() < idleThresholdSeconds ? 'active' : 'idle'
   },
+  endScreenSaver: () => loadSyntheticInput().keyTap('shift'),
   /** Tells of a sleep, but also when the clock was set. */
   on: (_event, listener) => {
     // The first clock goes on while the computer sleeps, the second does not.

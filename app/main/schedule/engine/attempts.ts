@@ -44,6 +44,8 @@ export const createAttempts = ({
     if (gate !== run.gate) {
       Object.assign(run, { gate, idleWait: null })
       debug('scheduler.fireDeferred', { scheduledTaskId, gate, idleSeconds })
+      // It may be no more than a screen saver.
+      if (gate === 'screen-locked') gates.powerMonitor.endScreenSaver?.()
     }
     if (gate === 'user-active' && idleSeconds !== null) {
       const sample = { idleSeconds, time: now(), scheduledTaskId, debug }

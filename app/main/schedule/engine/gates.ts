@@ -9,7 +9,7 @@ export type Gates = {
   isAgentBusy: () => boolean
   /** True while that card waits for credits. */
   isAwaitingTopUp: () => boolean
-  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState'>
+  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState' | 'endScreenSaver'>
 }
 type Held = { gate: ScheduleGate | null; idleSeconds: number | null }
 
