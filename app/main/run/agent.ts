@@ -128,7 +128,6 @@ export const createAgent = (dependencies: Dependencies) => {
       overlay,
       tray,
       scheduler,
-      writing,
       driving,
       openRun,
       runAgentStep: createRunAgentStep({
@@ -145,6 +144,7 @@ export const createAgent = (dependencies: Dependencies) => {
     }),
     runStop,
     ownChats,
+    writing,
     scheduler,
     account,
     sweepInterruptedRuns,

@@ -9,7 +9,6 @@ import { classifyRunResult, type ScheduledRunResult } from '../schedule/engine/r
 import type { Scheduler } from '../schedule/scheduler'
 import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
 import type { TrayController, TrayState } from '../shell/trayIcon'
-import type { Writing } from '../shell/writing'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { Driving } from './driving'
@@ -23,7 +22,6 @@ type Dependencies = {
   overlay: Pick<OverlayController, 'clearPlan'>
   tray: Pick<TrayController, 'setState'>
   scheduler: Pick<Scheduler, 'noteRunResult'>
-  writing: Pick<Writing, 'finish'>
   driving: Pick<Driving, 'begin' | 'end'>
   openRun: OpenRun
   runAgentStep: RunAgentStep
@@ -44,7 +42,7 @@ export type AnswerRequest = ReturnType<typeof createAnswerRequest>
 
 /** Answers a page, whatever happens on the way. By then the desktop is the user's again. */
 export const createAnswerRequest = (dependencies: Dependencies) => {
-  const { chats, settings, overlay, tray, scheduler, writing, driving } = dependencies
+  const { chats, settings, overlay, tray, scheduler, driving } = dependencies
   const { openRun, runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
   /** The run of a schedule that waits at a card, and whose end a later request tells. */
   let waiting: Pick<AgentStep, 'conversationId' | 'scheduledTaskId'> | null = null
@@ -61,7 +59,6 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
     const { userText, approvePlan, approveAutomation, autonomous } = request
-    writing.finish('page')
     const isApproved = approvePlan === true || approveAutomation === true
     const runsAtOnce = userText && (autonomous || autonomousMode)
     tray.setState(isApproved || runsAtOnce ? 'working' : 'thinking')

@@ -96,11 +96,16 @@ export const createDriving = (dependencies: Dependencies) => {
     end: () => {
       if (!isDriving) return
       isDriving = false
+      let isUserAtWork = false
       const acts = [
+        () => {
+          // A run may fail, or turn out to be over, while its user is writing in another program.
+          isUserAtWork = turn.state() === 'human' || runState.isTakenOver()
+        },
         () => runState.setRunActive(false),
         tellDriving,
         overlay.hide,
-        () => mainWindow.bringBack({ isUserAtWork: runState.isTakenOver() }),
+        () => mainWindow.bringBack({ isUserAtWork }),
         // A page may have had the agent switch Autonomous on with a text editor, for the next start.
         settings.writeBack,
       ]

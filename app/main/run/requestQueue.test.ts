@@ -169,6 +169,18 @@ test('a plan that another page has let run is not run again', async () => {
   expect(second).toMatchObject({ ok: false, error: expect.stringContaining('still working') })
 })
 
+test('a card that is answered twice takes the desktop once', async () => {
+  const drive = [{ calls: [{ name: 'requestUserAction', args: { action: 'x' } }] }, markStep(1)]
+  const agent = await startAgent({ drive }, { plan })
+  expect(await agent.step(approve)).toMatchObject({ kind: 'needsApproval' })
+  agent.told.mockClear()
+  const goOn = { approveAutomation: true }
+  const [first, second] = await Promise.all([agent.step(goOn), agent.step(goOn)])
+  expect(first).toMatchObject({ kind: 'done' })
+  expect(second).toMatchObject({ ok: false, error: expect.stringContaining('still working') })
+  expect(agent.told.mock.calls.filter(([what]) => what === 'window is back')).toHaveLength(1)
+})
+
 test('a schedule hears once how its task went, and starts no task twice', async () => {
   const agent = await startAgent({ plan: () => ({ status: 400, error: 'No' }) })
   const fire = { userText: 'Send it', scheduledTaskId: 'row_1', autonomous: true }
