@@ -103,24 +103,9 @@ export const startAccount = async ({
     debug,
   })
 
-  const findWindow = (title: string) =>
-    waitUntil(`"${title}" is open`, () =>
-      browser.windows.find((window) => window.options.title === title && !window.isDestroyed()),
-    )
-  /** What a user does in the sign-in window, up to where the site sends it on. */
-  const signInOnSite = async ({ email }: { email: string }) => {
-    const window = await findWindow('Sign in to VelmoLink')
-    const response = await fetch(`${service.address}/account/sign-in?desktop=1`, {
-      method: 'POST',
-      body: new URLSearchParams({ email, password: 'password' }),
-      redirect: 'manual',
-    })
-    for (const cookie of response.headers.getSetCookie()) {
-      const [, name = '', value = '', path = ''] = /^(.*?)=(.*?); Path=(.*?);/.exec(cookie) ?? []
-      browser.cookies.set(name, { url: service.address + path, name, value })
-    }
-    window.redirect(service.address + response.headers.get('location'))
-  }
+  const { findWindow } = browser
+  const signInOnSite = ({ email }: { email: string }) =>
+    browser.signInOnSite(service.address, email)
   const countLogged = (tag: string) => log.filter(([logged]) => logged === tag).length
   const isSynced = () =>
     waitUntil(
