@@ -5,9 +5,10 @@ import type { Stores } from '../program/stores'
 import { lessonText } from '../state/memory/lessonRules'
 import { commit } from '../state/memory/pendingFacts'
 import { looksLikeSecret } from '../state/secretPatterns'
+import { createShowPlan } from './showPlan'
 
 type Dependencies = {
-  stores: Pick<Stores, 'storage' | 'userMemory' | 'lessons' | 'conversationOwner'>
+  stores: Pick<Stores, 'storage' | 'ownChats' | 'userMemory' | 'lessons' | 'conversationOwner'>
   shell: Pick<Shell, 'pages'>
 }
 
@@ -15,6 +16,7 @@ type Dependencies = {
 export const handleMemory = ({ stores, shell }: Dependencies) => {
   const { storage, userMemory, lessons, conversationOwner } = stores
   const { pages } = shell
+  const showPlan = createShowPlan({ stores, shell })
 
   pages.handle(IPC.Memory.List, async () => {
     const owner = conversationOwner()
@@ -44,7 +46,7 @@ export const handleMemory = ({ stores, shell }: Dependencies) => {
       lessons,
       conversationId,
       keepIds,
-      emitPlan: (plan) => pages.tell(IPC.Events.Plan, plan),
+      emitPlan: (plan) => showPlan(conversationId, plan),
     }),
   )
 }

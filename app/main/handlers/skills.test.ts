@@ -33,8 +33,9 @@ const startPage = async () => {
 
   const { pages, invoke, asked } = rememberingPage()
   const handleApiAuthFailure = vi.fn(async () => {})
+  let isOwn = true
   handleSkills({
-    stores: { storage },
+    stores: { storage, ownChats: { isOwn: () => isOwn, expectOwn: () => {} } },
     shell: { pages },
     service: { projects },
     account: { handleApiAuthFailure },
@@ -44,6 +45,9 @@ const startPage = async () => {
     conversationId,
     storage,
     handleApiAuthFailure,
+    leave: () => {
+      isOwn = false
+    },
     projectName: project.project_name,
     save: () => invoke(IPC.Skills.SaveLearned, { conversationId }),
     dismiss: () => invoke(IPC.Skills.DismissLearned, { conversationId }),
@@ -88,6 +92,15 @@ test('what the service refuses can be saved later, once its user is signed in ag
   expect(handleApiAuthFailure).toHaveBeenCalledOnce()
   expect(await savedPlan()).toEqual(plan)
   expect(await save()).toMatchObject({ ok: true })
+})
+
+test('whoever has signed in meanwhile does not see the plan', async () => {
+  const { leave, dismiss, savedPlan, shownPlans } = await startPage()
+  const dismissed = dismiss()
+  leave()
+  await dismissed
+  expect(await savedPlan()).toMatchObject({ skillDraft: { dismissedAt: expect.any(Number) } })
+  expect(shownPlans()).toEqual([])
 })
 
 test('a skill is dismissed once', async () => {
