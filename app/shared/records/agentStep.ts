@@ -56,7 +56,7 @@ export type FailedStep = {
   ok: false
   /** One sentence for the user. The chat has it too. */
   error: string
-  /** What the user can do about it. Only a sentence of the model provider has this beside it. */
+  /** What the user can do about it, where the sentence itself does not say so. */
   advice?: string
   errorCode?: 'stopped' | 'velmo_no_credits' | 'velmo_signed_out' | 'velmo_unverified' | null
 }
