@@ -8,7 +8,7 @@ import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { waitUntil } from '../../testing/waitUntil'
 
-const { desktop, stores, shell, open, end } = await startMainPage()
+const { desktop, stores, shell, open, nextStep, end } = await startMainPage()
 afterAll(end)
 const { settings } = stores
 await settings.setAll({ provider: 'openai' })
@@ -164,6 +164,19 @@ test('a switch and the open tab are seen in colours that the user has forced', a
   await page.emulateMedia({ forcedColors: null })
   await press('Escape')
   await isClosed()
+})
+
+test('an error that other settings may mend goes when they are saved', async () => {
+  await page.getByRole('textbox', { name: 'Message' }).fill('Write a note')
+  await press('Return')
+  const { answer } = await nextStep()
+  answer({ ok: false, error: 'Missing API key. Open Settings.' })
+  const error = page.locator('#composerError', { hasText: 'Missing API key' })
+  await error.waitFor()
+  await openSettings()
+  await save.click()
+  await isClosed()
+  await error.waitFor({ state: 'hidden' })
 })
 
 test('Enter on a switch saves nothing, and what could not be saved is still there', async () => {
