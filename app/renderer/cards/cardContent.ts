@@ -17,10 +17,12 @@ const fullCard = (card: Card, showsKeys: boolean) => {
     <div class="decision-head">
       ${mascot('idle', 24)}
       <div class="decision-words">
-        <h2 class="decision-title" id="decisionTitle">${title}</h2>
-        ${goal ? html`<p class="small muted" title=${goal}>${goal}</p>` : nothing}
+        <div class="line">
+          <h2 class="decision-title" id="decisionTitle">${title}</h2>
+          ${showsKeys ? keyHint('↑', '↓') : nothing}
+        </div>
+        ${goal ? html`<p class="small muted truncate" title=${goal}>${goal}</p>` : nothing}
       </div>
-      ${showsKeys ? keyHint('↑', '↓') : nothing}
     </div>
     <div class="decision-text" id="decisionText" tabindex="0">
       ${why ? html`<p class="reasons">${why}</p>` : nothing}

@@ -65,7 +65,7 @@ export const createStandIn = ({ folder, env = process.env }: Options): ModelScri
     const job = jobOf(request)
     hear(job, readWishes(request.text))
     const titles = job.wishes.map((wish, at) => `${at === 0 ? 'Write down' : 'Add'}: ${wish}`)
-    return planOf('A stand-in notes down your goal, as no real model is here', {
+    return planOf('A stand-in writes your goal down', {
       'Open a new note': 'its window is there',
       ...Object.fromEntries(titles.map((title) => [title, 'the note says so'])),
     })
