@@ -14,7 +14,9 @@ export const createWatchButton = ({ state, invoke }: Dependencies) => {
   watchWindowBtn.addEventListener('click', () => void invoke(IPC.Overlay.Toggle))
   effect(() => {
     const conversationId = state.openChatId.value
+    if (!conversationId || state.busy.value) return
     // Each new message takes the plan away there, and not every chat turn brings another.
-    if (conversationId && !state.busy.value) void invoke(IPC.Overlay.SyncPlan, { conversationId })
+    // A chat that has just gone with its user has none to show.
+    invoke(IPC.Overlay.SyncPlan, { conversationId }).catch(console.error)
   })
 }
