@@ -178,6 +178,19 @@ test('two tasks at one time run one after the other', async () => {
   ])
 })
 
+test('a task waits for the text that its user is writing, and says so', async () => {
+  const { schedule, advance, page, runs, shownRow } = await startScheduledComputer({
+    at: '2026-12-01T10:00',
+  })
+  const id = await schedule('report', daily)
+  page.isWriting = true
+  await advance(31 * MINUTE)
+  expect(shownRow(id)).toMatchObject({ status: 'retrying', deferredGate: 'user-writing' })
+  page.isWriting = false
+  await advance(MINUTE)
+  expect(runs).toEqual(['report 12-01 10:31'])
+})
+
 test('a page that does not begin is told again, each time with another nonce', async () => {
   const { schedule, advance, page, fires, scheduler, shownRow } = await startScheduledComputer({
     at: '2026-12-01T10:00',

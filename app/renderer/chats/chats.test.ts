@@ -63,6 +63,17 @@ test.each([
   expect(page.state.drafts.value).toEqual(drafts)
 })
 
+test('a chat that comes by itself leaves whoever has begun to write where they are', async () => {
+  const page = startChats()
+  await page.open('old')
+  const created = page.chats.createAndOpenChat({}, () => page.state.draft.value.text !== '')
+  page.write('Buy a teapot')
+  ;(await waitUntil('it is asked for', () => page.answers.new))(true)
+  await created
+  expect(page.state.openChatId.value).toBe('old')
+  expect(page.state.drafts.value).toEqual({ old: { text: 'Buy a teapot' } })
+})
+
 test.each([
   { endsWell: true, open: 'new', drafts: { new: { text: 'Buy a teapot' } } },
   { endsWell: false, open: 'old', drafts: { old: { text: 'Buy a teapot' } } },

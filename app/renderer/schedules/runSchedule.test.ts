@@ -9,12 +9,15 @@ const startPage = ({ canCreate = true } = {}) => {
   const did: unknown[] = []
   let endChatTurn = () => {}
   let isWriting = false
+  let whileOpening = () => {}
   const run = createRunSchedule({
     state,
     chats: {
-      createAndOpenChat: async (chat) => {
+      createAndOpenChat: async (chat, isInTheWay) => {
         did.push(chat)
         if (!canCreate) throw new Error('The disk is full.')
+        whileOpening()
+        isInTheWay?.()
         return 'conv_1'
       },
     },
@@ -36,7 +39,10 @@ const startPage = ({ canCreate = true } = {}) => {
   const write = (isOn: boolean) => {
     isWriting = isOn
   }
-  return { state, did, fire, write, endChatTurn: () => endChatTurn() }
+  const writeAsItOpens = () => {
+    whileOpening = () => write(true)
+  }
+  return { state, did, fire, write, writeAsItOpens, endChatTurn: () => endChatTurn() }
 }
 
 test('one task runs at a time, in the chat that was made for it', async () => {
@@ -59,10 +65,20 @@ test('a task waits while the user is writing in the window that its run would ta
   const { did, fire, write } = startPage()
   write(true)
   await fire('1')
-  expect(did).toEqual([expect.objectContaining({ accepted: false, reason: 'busy' })])
+  const decline = expect.objectContaining({ accepted: false, isWriting: true })
+  expect(did).toEqual([decline])
   write(false)
   void fire('1')
   expect(did).toContainEqual({ projectId: null })
+})
+
+test('a task whose chat comes as the user begins to write does not begin in it', async () => {
+  const { state, did, fire, writeAsItOpens } = startPage()
+  writeAsItOpens()
+  await fire('1')
+  const decline = expect.objectContaining({ accepted: false, isWriting: true })
+  expect(did).toEqual([{ projectId: null }, decline])
+  expect(state.busy.value).toBe(false)
 })
 
 test('without a chat the page says why, and is free again', async () => {

@@ -20,20 +20,33 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
   const { busy, error } = state
   let running = ''
 
+  const decline = ({ scheduledTaskId, fireNonce }: ScheduleFire, isWriting: boolean) => {
+    const answer = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
+    // A start that nobody has declined comes again, too.
+    invoke(IPC.Schedule.FireAck, { ...answer, ...(isWriting && { isWriting }) }).catch(() => {})
+  }
+
   return async (fire: ScheduleFire): Promise<void> => {
     const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
     // The run of an earlier account never ends here, but keeps the page busy no longer.
     if (busy.value && scheduledTaskId === running) return
+    if (busy.value) return decline(fire, false)
     // A run would take the window away in which the user is writing.
-    if (busy.value || writing.isWriting()) {
-      const decline = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
-      // A start that nobody has declined comes again, too.
-      return void invoke(IPC.Schedule.FireAck, decline).catch(() => {})
-    }
+    if (writing.isWriting()) return decline(fire, true)
     running = scheduledTaskId
     busy.value = true
     try {
-      const conversationId = await chats.createAndOpenChat({ projectId })
+      // They may have begun to write since. The text is for the chat that they see.
+      let hasBegun = false
+      const isInTheWay = () => {
+        hasBegun = writing.isWriting()
+        return hasBegun
+      }
+      const conversationId = await chats.createAndOpenChat({ projectId }, isInTheWay)
+      if (hasBegun) {
+        busy.value = false
+        return decline(fire, true)
+      }
       // The planner finds the task by its name in the goal.
       const goal = `Run my saved task "${qualifiedName}".`
       const step = { conversationId, autonomous: true, scheduledTaskId, fireNonce }

@@ -60,6 +60,11 @@ test.each<{ changes: Partial<ScheduleRow>; pill?: string; meta: string | RegExp 
     meta: 'dim: due - starts after a minute with no mouse or keyboard use',
   },
   {
+    changes: { status: 'retrying', deferredGate: 'user-writing' },
+    pill: 'warning: due',
+    meta: 'dim: due - waiting until you have sent or cleared what you are writing',
+  },
+  {
     changes: { status: 'retrying', deferredGate: 'task-review' },
     pill: 'warning: due',
     meta: "dim: due - waiting for the task's review",

@@ -39,6 +39,7 @@ const pausedWords = ({ pausedReason, consecutiveFailures }: ScheduleRow): Words 
 const QUIET_MINUTE = 'starts after a minute with no mouse or keyboard use'
 const AWAITED: Partial<Record<ScheduleGate, string>> = {
   'agent-busy': 'waiting for another run',
+  'user-writing': 'waiting until you have sent or cleared what you are writing',
   'top-up': 'waiting for credits',
   'screen-locked': 'waiting for the screen to be unlocked',
   'task-review': "waiting for the task's review",

@@ -59,6 +59,7 @@ export type ScheduleGate =
   | 'agent-busy'
   | 'screen-locked'
   | 'user-active'
+  | 'user-writing'
   | 'task-review'
   | 'server-unreachable'
 
@@ -84,6 +85,8 @@ export type FireDecline = {
   fireNonce: string
   accepted: false
   reason: 'busy'
+  /** The user is in the middle of a text, and no run is in the way. */
+  isWriting?: true
 }
 
 /** Without an id it is a new schedule. */

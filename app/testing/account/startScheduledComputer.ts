@@ -34,7 +34,7 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
   const agent = { hasWindow: true, isBusy: false, isAwaitingTopUp: false }
   const result: ScheduledRunResult = { ok: true, kind: 'done', outcome: 'done' }
   /** How long the page takes to begin a run, and how the run ends. */
-  const page = { isBusy: false, isFrozen: false, stepMs: 500, result }
+  const page = { isBusy: false, isWriting: false, isFrozen: false, stepMs: 500, result }
   /** The tasks that ran, each with its time. */
   const runs: string[] = []
   const fires: ScheduleFire[] = []
@@ -47,8 +47,9 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
     const { scheduledTaskId, fireNonce, qualifiedName } = fire
     fires.push(fire)
     if (page.isFrozen) return
-    if (page.isBusy) {
-      scheduler.fireAck({ scheduledTaskId, fireNonce, accepted: false, reason: 'busy' })
+    if (page.isBusy || page.isWriting) {
+      const decline = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
+      scheduler.fireAck({ ...decline, ...(page.isWriting && { isWriting: true }) })
       return
     }
     page.isBusy = true

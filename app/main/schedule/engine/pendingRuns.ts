@@ -108,12 +108,13 @@ export const createPendingRuns = ({
     run.state = 'running'
     return run
   }
-  /** Takes the answer of a page that is busy with another run. */
-  const fireAck = ({ scheduledTaskId, fireNonce, accepted, reason }: FireDecline) => {
+  /** Takes the answer of a page that is busy with another run, or in which the user is writing. */
+  const fireAck = ({ scheduledTaskId, fireNonce, accepted, reason, isWriting }: FireDecline) => {
     const run = findFired(scheduledTaskId, fireNonce)
     if (run && accepted === false) {
-      debug('scheduler.fireDeclined', { scheduledTaskId, reason })
-      takeBack(run, { retryAt: now() + RETRY_MS, gate: 'agent-busy' })
+      const gate = isWriting ? 'user-writing' : 'agent-busy'
+      debug('scheduler.fireDeclined', { scheduledTaskId, reason, gate })
+      takeBack(run, { retryAt: now() + RETRY_MS, gate })
     }
     return { ok: true } as const
   }
