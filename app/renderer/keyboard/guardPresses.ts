@@ -22,9 +22,16 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
     if (isAskedFor()) return
     for (const [control, place] of places) {
       const news = changeOf(before.get(control), place)
-      if (news) hold(control, news)
+      if (news && !isScrolled(control)) hold(control, news)
     }
   }
+  /** What is being scrolled. All that moves and comes in it does so by the user's own hand. */
+  let scrolled: { part: Node; at: number } | null = null
+  const isScrolled = (control: Element) =>
+    scrolled !== null &&
+    // What is hidden meanwhile never tells of its end.
+    performance.now() - scrolled.at < MOMENT_MS &&
+    scrolled.part.contains(control)
   /** The user has moved what is on the page, and no change of it. */
   const lookAgain = () => {
     places = findPlaces()
@@ -35,7 +42,15 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
   })
   document.addEventListener('visibilitychange', look)
   addEventListener('resize', lookAgain)
-  addEventListener('scrollend', lookAgain, { capture: true })
+  const onScroll = ({ target }: Event) => {
+    scrolled = { part: target as Node, at: performance.now() }
+  }
+  addEventListener('scroll', onScroll, { capture: true, passive: true })
+  const onScrolled = () => {
+    scrolled = null
+    lookAgain()
+  }
+  addEventListener('scrollend', onScrolled, { capture: true })
 
   /** The first press of a double click, or the only one. */
   let first: { control: Element | null; name: string } | null = null
