@@ -8,6 +8,7 @@ import { takesPresses } from '../../testing/page/takesPresses'
 import type { Account } from '../../testing/velmoService/accounts'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
+import { WRITING_MS } from '../keyboard/whoHasIt'
 
 declare const desktopAgent: { invoke(channel: string): Promise<unknown> }
 
@@ -169,6 +170,8 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   shell.pages.tell(IPC.Events.Driving, { driving: true })
   await type('Not to')
   answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true, outOfCredits: true })
+  // They think for a while.
+  await page.waitForTimeout(2 * WRITING_MS)
   await type('day')
   await dialog("You're out of credits").waitFor()
   expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Not today')
@@ -176,6 +179,26 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   await type('Escape')
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()
+})
+
+test('out of credits, whoever is in the settings stays there, and no sentence adds any', async () => {
+  let added = 0
+  shell.pages.handle(IPC.Auth.OpenBilling, () => {
+    added++
+    return { ok: true as const }
+  })
+  await type('Book a train', 'Return')
+  const { answer } = await nextStep()
+  await page.getByRole('button', { name: 'Settings', exact: true }).click()
+  answer({ ok: false, error: 'No credits.', errorCode: 'velmo_no_credits' })
+  await dialog("You're out of credits").waitFor()
+  await takesPresses(page)
+  await type('for two')
+  await type('Escape')
+  await dialog("You're out of credits").waitFor({ state: 'hidden' })
+  await dialog('Settings').waitFor()
+  expect(added).toBe(0)
+  await type('Escape')
 })
 
 test('a code that is refused late does not mark what is typed by then', async () => {
