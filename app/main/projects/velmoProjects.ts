@@ -40,7 +40,7 @@ export const createVelmoProjectsController = ({
   const ask = createAskService({ callApi, debug })
   const cache = createProjectsCache({ userDataPath, signInsAndOuts, debug })
   const { load } = cache
-  const { sync, doSync, setCurrent } = createProjectsSync({
+  const { sync, syncAnew, doSync, setCurrent } = createProjectsSync({
     cache,
     callApi,
     ask,
@@ -70,13 +70,13 @@ export const createVelmoProjectsController = ({
     writeTarget: findWriteTarget,
     debug,
   })
-  const { createTask, readTask } = createTasks({ ask, cache, sync })
+  const { createTask, readTask } = createTasks({ ask, cache, sync, syncAnew })
   const definitions = createConnectionDefinitions({ ask })
 
   return {
     sync,
     syncUntilReviewed: (options?: UntilReviewed) =>
-      syncUntilReviewed({ sync, now, setTimer, ...options }),
+      syncUntilReviewed({ syncAnew, now, setTimer, ...options }),
     load,
     clear,
     status,

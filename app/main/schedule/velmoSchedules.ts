@@ -54,7 +54,7 @@ export const createVelmoSchedulesController = ({
     debug('velmoSchedules.synced', { rowCount: rows.length })
     return { ok: true, rowCount: rows.length, syncedAt }
   }
-  const sync = createSharedSync({ sync: doSync, signInsAndOuts })
+  const { sync, syncAnew } = createSharedSync({ syncOnce: doSync, signInsAndOuts })
 
   /** Replaces a row in the copy, or takes it out. */
   const patch = async (id: string, saved: ScheduledTask[]) => {
@@ -74,7 +74,7 @@ export const createVelmoSchedulesController = ({
   const create = (fields: Fields) =>
     lostAnswers.makeOnce(meaningOf(fields), {
       find: async () => {
-        const synced = await sync()
+        const synced = await syncAnew()
         if (!synced.ok) return synced
         const known = await cache.load()
         const found = known?.rows.find((row) => meaningOf(row) === meaningOf(fields))

@@ -104,6 +104,19 @@ test('who asks while a sync is out gets its result, and who asks later a new one
   expect(calls()).toEqual([SYNC, SYNC])
 })
 
+test('what the user has saved at the service while a sync was out comes with the next one', async () => {
+  const { service, project, projects, calls } = await startProjects()
+  const answerSync = service.disturb(SYNC, 'late')
+  void projects.sync()
+  await waitUntil('the sync', () => calls().length === 1)
+  service.items.save('task', project, { task_name: 'pay', task_instructions: 'Pay it' })
+  service.items.finishReviews()
+  const synced = projects.syncUntilReviewed()
+  answerSync()
+  await synced
+  expect(await projects.load()).toMatchObject({ projects: [{ tasks: [{ task_name: 'pay' }] }] })
+})
+
 test.each([
   '{"version":5,"projects":[{"proj',
   '',

@@ -62,7 +62,10 @@ export const createProjectsSync = ({
     debug('velmoProjects.synced', { projectCount, currentProjectId, pendingCount })
     return { ok: true, projectCount, syncedAt, pendingCount }
   }
-  const sync = createSharedSync({ sync: () => cache.exclusive(doSync), signInsAndOuts })
+  const { sync, syncAnew } = createSharedSync({
+    syncOnce: () => cache.exclusive(doSync),
+    signInsAndOuts,
+  })
 
   /** The choice counts at once, and the service hears of it as soon as it can be reached. */
   const setCurrent = (projectId: string | null) =>
@@ -93,7 +96,7 @@ export const createProjectsSync = ({
       return sent
     })
 
-  return { sync, doSync, setCurrent }
+  return { sync, syncAnew, doSync, setCurrent }
 }
 
 const isGone = ({ status, error }: ServiceFailure) =>

@@ -21,7 +21,7 @@ test.each([
   const seen: SyncResult[] = []
   const left = [...results]
   const last = await syncUntilReviewed({
-    sync: async () => left.shift() ?? expect.unreachable(),
+    syncAnew: async () => left.shift() ?? expect.unreachable(),
     onSynced: (result) => seen.push(result),
     timeoutMs,
     now: () => time,

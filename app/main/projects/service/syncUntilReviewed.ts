@@ -9,11 +9,11 @@ export type UntilReviewed = {
   intervalMs?: number
   timeoutMs?: number
 }
-type Dependencies = Pick<ProjectsSync, 'sync'> & Pick<Clock, 'now' | 'setTimer'>
+type Dependencies = Pick<ProjectsSync, 'syncAnew'> & Pick<Clock, 'now' | 'setTimer'>
 
 /** Syncs until the service has reviewed something that was just saved, or has taken too long. */
 export const syncUntilReviewed = async ({
-  sync,
+  syncAnew,
   onSynced,
   intervalMs = REVIEW_RESYNC_INTERVAL_MS,
   timeoutMs = REVIEW_RESYNC_TIMEOUT_MS,
@@ -22,7 +22,7 @@ export const syncUntilReviewed = async ({
 }: Dependencies & UntilReviewed) => {
   const deadline = now() + timeoutMs
   for (let pendingAtFirst = 0; ; ) {
-    const result = await sync()
+    const result = await syncAnew()
     if (!result.ok) return result
     await onSynced?.(result)
     const { pendingCount } = result

@@ -14,14 +14,13 @@ const CreatedSchema = z.object({
 const TaskSchema = z.object({ task: z.looseObject({ task_ai_review_status: review }) })
 
 type NewTask = { name: string; instructions: string; projectId?: string | null }
-type Dependencies = {
+type Dependencies = Pick<ProjectsSync, 'sync' | 'syncAnew'> & {
   ask: AskService
   cache: Pick<ProjectsFile, 'load'>
-  sync: ProjectsSync['sync']
 }
 
 /** The saved tasks at the service. Those that its review has approved are in the cache too. */
-export const createTasks = ({ ask, cache, sync }: Dependencies) => {
+export const createTasks = ({ ask, cache, sync, syncAnew }: Dependencies) => {
   const lostAnswers = createLostAnswers()
 
   const send = ({ name, instructions, projectId }: NewTask) =>
@@ -32,7 +31,7 @@ export const createTasks = ({ ask, cache, sync }: Dependencies) => {
     })
   /** Finds a task that the review has approved. The service may have put it into another project than was wished. */
   const find = async ({ name, instructions }: NewTask) => {
-    const synced = await sync()
+    const synced = await syncAnew()
     if (!synced.ok) return synced
     const projects = (await cache.load())?.projects ?? []
     for (const project of projects.filter(({ p2u_role }) => p2u_role !== 'VIEW')) {
