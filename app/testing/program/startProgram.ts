@@ -42,7 +42,7 @@ export const startProgram = async (
     stdio: ['ignore', 'pipe', 'inherit'],
   })
   let output = ''
-  main.stdout.on('data', (text) => {
+  main.stdout.setEncoding('utf8').on('data', (text) => {
     output += text
   })
   const ended = once(main, 'exit')
@@ -72,6 +72,8 @@ export const startProgram = async (
     logged: (tag: string): Record<string, unknown>[] =>
       output
         .split('\n')
+        // The last one may not be whole yet.
+        .slice(0, -1)
         .filter((line) => line.startsWith(`[debug] ${tag}: `))
         .map((line) => JSON.parse(line.slice(line.indexOf('{')))),
     end: async () => {
