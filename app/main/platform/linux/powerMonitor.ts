@@ -8,9 +8,20 @@ const LOOK_MS = 10_000
 /** More than a clock is ever put right by between two looks. */
 const DRIFT_MS = 2000
 
+/** Between the end of a display and the next one, nobody can look. What asks again and again must not end by it. */
+const look = <Seen>(read: () => Seen, otherwise: Seen) => {
+  try {
+    return read()
+  } catch {
+    return otherwise
+  }
+}
+
 const getSystemIdleTime = () => {
   const idleMs = process.env.WAYLAND_DISPLAY ? readMutterIdleTime() : null
-  return Math.floor(Math.min(idleMs ?? Number.POSITIVE_INFINITY, readIdleTime()) / 1000)
+  // What waits until the user rests waits on.
+  const ofDisplayMs = look(readIdleTime, 0)
+  return Math.floor(Math.min(idleMs ?? Number.POSITIVE_INFINITY, ofDisplayMs) / 1000)
 }
 
 export const powerMonitor: PowerMonitor = {
@@ -34,7 +45,7 @@ export const powerMonitor: PowerMonitor = {
 }
 
 /** GNOME and KDE tell the keeper of sessions when they lock the screen, and the lockers of others can be seen. */
-const isLocked = () => isLockerInFront() || isSessionAway()
+const isLocked = () => look(isLockerInFront, false) || isSessionAway()
 
 /** Some lock by showing the greeter, as another user's sign-in does: then this session has no screen. */
 const isSessionAway = () => {
