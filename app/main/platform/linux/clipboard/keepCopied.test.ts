@@ -19,10 +19,13 @@ test.each([
   { kind: 'text/uri-list', content: Buffer.from('file:///home/ann/report.pdf\r\n') },
 ])('a copied $kind is there again after something else was', async ({ kind, content }) => {
   execFileSync('xclip', xclip(kind, '-in'), { input: content, stdio: ['pipe', 'ignore', 'ignore'] })
+  const copied = () => execFileSync('xclip', xclip(kind, '-out'))
+  // Its program answers before the display has heard of it.
+  await expect.poll(copied).toEqual(content)
   const giveBack = await clipboard.keepOthers?.()
   await clipboard.writeConcealedText('typed')
   await giveBack?.()
-  expect(execFileSync('xclip', xclip(kind, '-out'))).toEqual(content)
+  expect(copied()).toEqual(content)
 })
 
 test('a text needs nobody to hand it out in other kinds', async () => {
