@@ -28,9 +28,13 @@ const startService = async (definition: unknown) => {
     definition: forServer(definition) as Document,
     quick: true,
     coerceTypes: true,
-    ajvOpts: { strict: false, logger: false },
+    // Each operation has a validator of its own, which is used once: checked and tuned, it would take longer.
+    ajvOpts: { strict: false, logger: false, validateSchema: false, code: { optimize: false } },
   })
   await api.init()
+  // The router would collect them anew for each request.
+  const operations = api.router.getOperations()
+  api.router.getOperations = () => operations
   return serve(async (request, response) => {
     const { method = '', url = '', headers } = request
     const [path = '', query = ''] = url.split('?')
