@@ -206,54 +206,57 @@ const createButton = () => {
   return { desk, presses: () => presses }
 }
 
-test.each(Object.keys(PROTOCOLS) as Protocol[])(
-  'over %s, a run ends and says how, whatever its model answers',
-  async (protocol) => {
-    const minds: Minds = { plan: outlineOf(['Try again']) }
-    const model = await startModelService(createMind(minds))
-    onTestFinished(model.end)
-    const settings = { ...PROTOCOLS[protocol], apiKey: 'key', ...model.addresses }
-    const button = createButton()
-    const agent = await startAgent({}, { settings, lent: { desk: button.desk } })
+/** Gives a run each kind of answers, and tells which of them it has not ended as it should. */
+const findWrongEnds = async (protocol: Protocol) => {
+  const minds: Minds = { plan: outlineOf(['Try again']) }
+  const model = await startModelService(createMind(minds))
+  onTestFinished(model.end)
+  const settings = { ...PROTOCOLS[protocol], apiKey: 'key', ...model.addresses }
+  const button = createButton()
+  const agent = await startAgent({}, { settings, lent: { desk: button.desk } })
 
-    const run = async ([, answers]: Kind) => {
-      const left = answers.map((answer) => speak(protocol, answer))
-      const script: ModelScript = () => (left.length > 1 ? left.shift() : left[0]) ?? ''
-      minds.drive = script
-      const { id: conversationId } = await agent.storage.createConversation({
-        owner: agent.ann.email,
-      })
-      const plan = examplePlan({
-        steps: [exampleStep({ destructive: false })],
-        warehouse: { ...examplePlan().warehouse, id: conversationId },
-      })
-      await agent.storage.saveConversationPlan({ conversationId, plan })
-      const asked = model.requests.length
-      const pressed = button.presses()
-      await agent.requests.answer({ conversationId, approvePlan: true })
-      const chat = await agent.storage.getConversation(conversationId)
-      const words = chat.messages.findLast(({ role }) => role === 'assistant')?.text ?? ''
-      const outcome = chat.memory.flatMap((entry) => (entry.kind === 'run' ? entry.outcome : []))
-      return {
-        words,
-        status: chat.plan?.status,
-        outcome: outcome.at(-1) ?? 'paused',
-        requests: model.requests.length - asked,
-        presses: button.presses() - pressed,
-      }
+  const run = async ([, answers]: Kind) => {
+    const left = answers.map((answer) => speak(protocol, answer))
+    const script: ModelScript = () => (left.length > 1 ? left.shift() : left[0]) ?? ''
+    minds.drive = script
+    const { id: conversationId } = await agent.storage.createConversation({
+      owner: agent.ann.email,
+    })
+    const plan = examplePlan({
+      steps: [exampleStep({ destructive: false })],
+      warehouse: { ...examplePlan().warehouse, id: conversationId },
+    })
+    await agent.storage.saveConversationPlan({ conversationId, plan })
+    const asked = model.requests.length
+    const pressed = button.presses()
+    await agent.requests.answer({ conversationId, approvePlan: true })
+    const chat = await agent.storage.getConversation(conversationId)
+    const words = chat.messages.findLast(({ role }) => role === 'assistant')?.text ?? ''
+    const outcome = chat.memory.flatMap((entry) => (entry.kind === 'run' ? entry.outcome : []))
+    return {
+      words,
+      status: chat.plan?.status,
+      outcome: outcome.at(-1) ?? 'paused',
+      requests: model.requests.length - asked,
+      presses: button.presses() - pressed,
     }
-    const wrong: unknown[] = []
-    for (const kind of KINDS) {
-      const [what, , end, elsewhere] = kind
-      const expected = ENDS[elsewhere?.[protocol] ?? end]
-      const seen = await run(kind)
-      const isRight =
-        expected.words.test(seen.words) &&
-        seen.status === ('status' in expected ? expected.status : 'blocked') &&
-        seen.outcome === expected.outcome &&
-        seen.requests < 50
-      if (!isRight) wrong.push({ what, ...seen })
-    }
-    expect(wrong).toEqual([])
-  },
-)
+  }
+  const wrong: unknown[] = []
+  for (const kind of KINDS) {
+    const [what, , end, elsewhere] = kind
+    const expected = ENDS[elsewhere?.[protocol] ?? end]
+    const seen = await run(kind)
+    const isRight =
+      expected.words.test(seen.words) &&
+      seen.status === ('status' in expected ? expected.status : 'blocked') &&
+      seen.outcome === expected.outcome &&
+      seen.requests < 50
+    if (!isRight) wrong.push({ protocol, what, ...seen })
+  }
+  return wrong
+}
+
+test('a run ends and says how, whatever its model answers', async () => {
+  const protocols = Object.keys(PROTOCOLS) as Protocol[]
+  expect((await Promise.all(protocols.map(findWrongEnds))).flat()).toEqual([])
+})
