@@ -1,7 +1,8 @@
+import { isAnyKeyDown } from '../xlib/heldInput'
 import { readKeyboardIdleTime } from '../xlib/idleTime'
 import { isBehindAnother } from '../xlib/windowList'
 
-/** The key that has asked for the window is let go by then, which is no typing. */
+/** A key that has asked for the window is let go by then, which is no typing. */
 const LET_GO_MS = 300
 
 /**
@@ -9,7 +10,7 @@ const LET_GO_MS = 300
  * since, and another window is in front than these.
  */
 export const watchForTyping = () => {
-  const start = performance.now() + LET_GO_MS
+  const start = performance.now() + (isAnyKeyDown() ? LET_GO_MS : 0)
   return (...windows: number[]) =>
     readKeyboardIdleTime() < performance.now() - start && isBehindAnother(windows)
 }
