@@ -20,6 +20,10 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
       else reject(error)
     })
   })
+  X.on('error', (error: NodeJS.ErrnoException) => {
+    // The display may end before it has read the last request.
+    if (error.code !== 'ECONNRESET') throw error
+  })
   const atom = (name: string) =>
     new Promise<number>((resolve) => {
       X.InternAtom(false, name, (_error, number) => {
