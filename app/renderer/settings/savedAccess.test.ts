@@ -7,6 +7,7 @@ import { agreeAs, startOpenServer } from '../../testing/mcp/startOpenServer'
 import { notesDraft, todoDraft } from '../../testing/openConnectors'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
+import { takesPresses } from '../../testing/page/takesPresses'
 import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
@@ -85,8 +86,10 @@ test('a connection gets its key or sign-in, is tried and left, whatever is synce
   await agreeAs('ann')(await nextAddress())
   await notes.getByText('signed in').waitFor()
   expect(await findBarriers(page)).toEqual([])
+  await takesPresses(page)
   await notes.getByRole('button', { name: 'Sign out' }).press('Enter')
   await notes.getByText('sign in needed').waitFor()
+  await takesPresses(page)
   await notes.getByRole('button', { name: 'Remove: Notes' }).press('Enter')
   await notes.waitFor({ state: 'hidden' })
   await todo.getByText('It works').waitFor()
