@@ -6,8 +6,5 @@ import { runHistories } from '../testing/histories/runHistories'
  * and with a seed behind it, tells that one.
  */
 test('whatever people do when: all is for who is there, on the newest picture, and no letter goes astray', async () => {
-  const failed = await runHistories({ first: 1, count: 300, seconds: 60 })
-  // What goes wrong once in a thousand times, as the machine is busy just then, is for those 1,000.
-  const again = await Promise.all(failed.map(({ seed }) => runHistories({ first: seed, count: 1 })))
-  expect(again.flat()).toEqual([])
+  expect(await runHistories({ first: 1, count: 300, seconds: 60 })).toEqual([])
 })
