@@ -79,7 +79,7 @@ const actionLabel = (name: string, args: unknown, platform?: string) => {
 }
 
 /** A chord as it is printed on the keys, such as "Ctrl+Esc". */
-const keycap = (key: string, modifiers: string[] = [], platform?: string) => {
+export const keycap = (key: string, modifiers: string[] = [], platform?: string) => {
   const keyLabel = key === 'escape' ? 'Esc' : capitalized(key)
   return [...modifiers.map((name) => modifierLabel(name, platform)), keyLabel]
     .filter((label) => label !== '')

@@ -2,16 +2,15 @@ import { lookUp } from '../../shared/lookUp'
 import type { DesktopPrimitive, InputAction } from './inputAction'
 import { type KeyBindings, platformBindings } from './keyBindings'
 
-const PRIMITIVES: DesktopPrimitive['type'][] = [
+export const PRIMITIVE_TYPES = [
   'launchApp',
   'openUrl',
   'newTab',
   'showDesktop',
   'windowOp',
-]
-const PRIMITIVE_TYPES = new Set<string>(PRIMITIVES)
+] satisfies DesktopPrimitive['type'][]
 
-export const isPrimitive = (type: string) => PRIMITIVE_TYPES.has(type)
+export const isPrimitive = (type?: string) => PRIMITIVE_TYPES.some((one) => one === type)
 
 /** The keystrokes that a desktop primitive stands for. It fails where the system has none for it. */
 export const lowerPrimitive = (
@@ -37,7 +36,7 @@ export const lowerPrimitive = (
 /** The same actions, with keystrokes in the place of each desktop primitive. */
 export const lowerPrimitives = (actions: InputAction[] = [], platform?: string) =>
   actions.flatMap((action) =>
-    isPrimitive(action.type) ? lowerPrimitive(action, { platform }) : [action],
+    isPrimitive(action?.type) ? lowerPrimitive(action, { platform }) : [action],
   )
 
 const keystrokes = (

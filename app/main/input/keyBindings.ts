@@ -1,3 +1,5 @@
+import { lookUp } from '../../shared/lookUp'
+
 /** A key with the modifiers held meanwhile, as a "keyTap" action has them. */
 type KeyChord = { key: string; modifiers?: string[] }
 
@@ -24,11 +26,11 @@ const MACOS: KeyBindings = {
   submit: { key: 'enter' },
 }
 
-export const PLATFORM_BINDINGS = new Map<string, KeyBindings>([
-  ['win32', WINDOWS],
-  ['darwin', MACOS],
-])
+export const PLATFORM_BINDINGS: Partial<Record<string, KeyBindings>> = {
+  win32: WINDOWS,
+  darwin: MACOS,
+}
 
 /** What the desktop's own operations are bound to. Linux desktops do not agree on any of it. */
 export const platformBindings = (platform: string = process.platform) =>
-  PLATFORM_BINDINGS.get(platform)
+  lookUp(PLATFORM_BINDINGS, platform)

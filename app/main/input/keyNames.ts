@@ -78,15 +78,20 @@ export const KEY_SPELLINGS = {
 const spellingOf = (name: string) =>
   name.length > 1 ? name.toLowerCase().replace(/[\s_]+/g, '') : name.toLowerCase()
 
-// A model may send "constructor", which every object has, and no map.
-const namesBySpelling = (spellings: Record<string, string[]>) =>
-  new Map(
+/** Each spelling with the name that it stands for. */
+const aliasesOf = (spellings: Record<string, string[]>): Record<string, string> =>
+  Object.fromEntries(
     Object.entries(spellings).flatMap(([name, others]) =>
-      [name, ...others].map((spelling) => [spellingOf(spelling), name] as const),
+      [name, ...others].map((spelling) => [spelling, name]),
     ),
   )
-const MODIFIERS = namesBySpelling(MODIFIER_SPELLINGS)
-const KEYS = namesBySpelling(KEY_SPELLINGS)
+export const MODIFIER_ALIASES = aliasesOf(MODIFIER_SPELLINGS)
+
+// A model may send "constructor", which every object has, and no map.
+const namesBySpelling = (aliases: Record<string, string>) =>
+  new Map(Object.entries(aliases).map(([spelling, name]) => [spellingOf(spelling), name]))
+const MODIFIERS = namesBySpelling(MODIFIER_ALIASES)
+const KEYS = namesBySpelling(aliasesOf(KEY_SPELLINGS))
 
 export const isModifier = (name: string) => MODIFIERS.has(spellingOf(name))
 

@@ -16,7 +16,8 @@ export type PointerInput = {
   moveMouse(x: number, y: number): Promise<void>
   /** Fails once the agent's turn has ended. */
   wait(ms: number): Promise<void>
-  getMousePos(): Point | null
+  /** Missing, as null, where nobody can tell. */
+  getMousePos?(): Point | null
 }
 
 /** Moves the pointer and reads where it really landed. */
@@ -25,7 +26,7 @@ export const measurePointerAt = async (input: PointerInput, x: number, y: number
   const targetY = roundHalfUp(y)
   await input.moveMouse(targetX, targetY)
   await input.wait(SETTLE_MS)
-  const actual = input.getMousePos()
+  const actual = input.getMousePos?.() ?? null
   if (!actual) return { targetX, targetY, actual, deltaX: null, deltaY: null, errorPx: null }
   const deltaX = actual.x - targetX
   const deltaY = actual.y - targetY

@@ -1,7 +1,7 @@
 import type { Point, Size } from '../platform/desktop'
 import { isSameSize } from './displayGeometry'
 import { roundHalfUp } from './roundHalfUp'
-import type { ScreenshotGeometry } from './screenshotGeometry'
+import { completeGeometry, type GivenGeometry } from './screenshotGeometry'
 
 /** The units that the pointer moves in. The input library does not tell them. */
 export type MouseSpace = {
@@ -12,7 +12,7 @@ export type MouseSpace = {
 }
 
 type Known = {
-  geometry?: ScreenshotGeometry | null
+  geometry?: GivenGeometry | null
   /** What the input library reports, always of the primary display. */
   robotScreenSize?: Size | null
   /** When it is left out, the screenshot must be of the primary display. */
@@ -68,9 +68,9 @@ const unknown = (confidence: MouseSpace['confidence'], reason: string): MouseSpa
 })
 
 /** Whether the display's size or corner is another one in physical pixels than in logical ones. */
-const hasPhysicalPlace = (geometry: ScreenshotGeometry) => {
+const hasPhysicalPlace = (geometry: GivenGeometry) => {
   const { source, screen } = sizesOf(geometry)
-  const { boundsX, boundsY, physicalBoundsX, physicalBoundsY } = geometry
+  const { boundsX, boundsY, physicalBoundsX, physicalBoundsY } = completeGeometry(geometry)
   return !isSameSize(source, screen) || physicalBoundsX !== boundsX || physicalBoundsY !== boundsY
 }
 
@@ -101,7 +101,8 @@ export const buildCoordinateDiagnostics = ({
   }
 }
 
-const describeGeometry = (geometry: ScreenshotGeometry) => {
+const describeGeometry = (given: GivenGeometry) => {
+  const geometry = completeGeometry(given)
   const { capture, source, screen } = sizesOf(geometry)
   return {
     capture: sizeText(capture),
@@ -117,7 +118,7 @@ const describeGeometry = (geometry: ScreenshotGeometry) => {
   }
 }
 
-const ratiosOf = (geometry: ScreenshotGeometry, robot?: Size | null) => {
+const ratiosOf = (geometry: GivenGeometry, robot?: Size | null) => {
   const { capture, source, screen } = sizesOf(geometry)
   return {
     sourceToDisplayX: ratio(source.width, screen.width),
@@ -161,7 +162,7 @@ export const formatCoordinateDiagnostics = ({
   return `Coordinate spaces: ${pieces.join('; ')}`
 }
 
-const sizesOf = (geometry: ScreenshotGeometry) => ({
+const sizesOf = (geometry: GivenGeometry) => ({
   capture: { width: geometry.captureWidth, height: geometry.captureHeight },
   source: { width: geometry.sourceWidth, height: geometry.sourceHeight },
   screen: { width: geometry.screenWidth, height: geometry.screenHeight },

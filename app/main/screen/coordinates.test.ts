@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest'
+import { buildCoordinateDiagnostics } from './coordinateDiagnostics'
 import {
   commandForPoint,
   mapCaptureToBase,
@@ -72,6 +73,23 @@ describe("the pointer's space", () => {
       logicalBoundsX: -1536,
       logicalBoundsY: 96,
     })
+  })
+
+  test('is complete for a primary display of which only the sizes are told', () => {
+    const sizes = {
+      captureWidth: 1600,
+      captureHeight: 900,
+      sourceWidth: 1920,
+      sourceHeight: 1080,
+      screenWidth: 1536,
+      screenHeight: 864,
+    }
+    const physical = normalizeGeometryForMouseSpace(sizes, { kind: 'source-physical' })
+    expect(mapCaptureToScreen(800, 450, physical)).toMatchObject({ x: 960, y: 540 })
+    expect(mapScreenToCapture(768, 432, sizes)).toEqual({ x: 800, y: 450 })
+    expect(displayKeyFromGeometry(sizes)).toBe('display-logical:primary:0:0:1536:864:1')
+    const { geometry } = buildCoordinateDiagnostics({ geometry: { ...sizes, boundsX: 1536 } })
+    expect(geometry).toMatchObject({ scaleFactor: 1, physicalBounds: '(1536,0)' })
   })
 
   test('is the logical one unless told otherwise', () => {

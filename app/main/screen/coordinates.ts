@@ -3,10 +3,10 @@ import type { Point } from '../platform/desktop'
 import { clamp } from './clamp'
 import type { MouseSpace } from './coordinateDiagnostics'
 import { roundHalfUp } from './roundHalfUp'
-import type { ScreenshotGeometry } from './screenshotGeometry'
+import { completeGeometry, type GivenGeometry, type ScreenshotGeometry } from './screenshotGeometry'
 
-/** Here the display's size and corner are in the units that the pointer moves in. */
-type PointerGeometry = ScreenshotGeometry & {
+/** What a geometry has besides when its display's size and corner are in the units that the pointer moves in. */
+type PointerUnits = {
   mouseSpaceKind: MouseSpace['kind']
   /** The logical size and corner, where the pointer has units of its own. */
   logicalScreenWidth?: number
@@ -30,36 +30,34 @@ export type Calibration = Partial<
 >
 
 /** The geometry by which the pointer is sent somewhere. */
-export function normalizeGeometryForMouseSpace(
-  geometry: ScreenshotGeometry,
-  mouseSpace: Pick<MouseSpace, 'kind'> | null,
-): PointerGeometry
+export function normalizeGeometryForMouseSpace<Geometry extends GivenGeometry>(
+  geometry: Geometry,
+  mouseSpace: Partial<Pick<MouseSpace, 'kind'>> | null,
+): Geometry & PointerUnits
 export function normalizeGeometryForMouseSpace(
   geometry: null,
-  mouseSpace: Pick<MouseSpace, 'kind'> | null,
+  mouseSpace: Partial<Pick<MouseSpace, 'kind'>> | null,
 ): null
 export function normalizeGeometryForMouseSpace(
-  geometry: ScreenshotGeometry | null,
-  mouseSpace: Pick<MouseSpace, 'kind'> | null,
+  geometry: GivenGeometry | null,
+  mouseSpace: Partial<Pick<MouseSpace, 'kind'>> | null,
 ) {
   if (!geometry) return null
   const mouseSpaceKind = mouseSpace?.kind ?? 'display-logical'
-  const display = displayInPointerUnits(geometry, mouseSpaceKind)
-  if (!display) return { ...geometry, mouseSpaceKind }
-  return {
-    ...geometry,
-    ...display,
-    mouseSpaceKind,
-    logicalScreenWidth: geometry.screenWidth,
-    logicalScreenHeight: geometry.screenHeight,
-    logicalBoundsX: geometry.boundsX,
-    logicalBoundsY: geometry.boundsY,
-  }
+  const display = displayInPointerUnits(completeGeometry(geometry), mouseSpaceKind)
+  return { ...geometry, ...display, mouseSpaceKind }
 }
 const displayInPointerUnits = (geometry: ScreenshotGeometry, kind: MouseSpace['kind']) => {
-  const { captureWidth, captureHeight, screenWidth, screenHeight } = geometry
+  const { captureWidth, captureHeight, screenWidth, screenHeight, boundsX, boundsY } = geometry
+  const logical = {
+    logicalScreenWidth: screenWidth,
+    logicalScreenHeight: screenHeight,
+    logicalBoundsX: boundsX,
+    logicalBoundsY: boundsY,
+  }
   if (kind === 'source-physical') {
     return {
+      ...logical,
       screenWidth: geometry.sourceWidth,
       screenHeight: geometry.sourceHeight,
       boundsX: geometry.physicalBoundsX,
@@ -68,35 +66,47 @@ const displayInPointerUnits = (geometry: ScreenshotGeometry, kind: MouseSpace['k
   }
   if (kind === 'capture-resized') {
     return {
+      ...logical,
       screenWidth: captureWidth,
       screenHeight: captureHeight,
-      boundsX: roundHalfUp((geometry.boundsX * captureWidth) / screenWidth),
-      boundsY: roundHalfUp((geometry.boundsY * captureHeight) / screenHeight),
+      boundsX: roundHalfUp((boundsX * captureWidth) / screenWidth),
+      boundsY: roundHalfUp((boundsY * captureHeight) / screenHeight),
     }
   }
   return null
 }
 
 /** Where on the display a pixel of the screenshot lies. Only the pixel itself is rounded. */
-export const mapCaptureToBase = (x: number, y: number, geometry: ScreenshotGeometry) => {
+export const mapCaptureToBase = (x: number, y: number, geometry: GivenGeometry) => {
+  const {
+    captureWidth,
+    captureHeight,
+    screenWidth,
+    screenHeight,
+    boundsX = 0,
+    boundsY = 0,
+  } = geometry
   const captureX = roundHalfUp(x)
   const captureY = roundHalfUp(y)
   return {
-    x: (captureX / geometry.captureWidth) * geometry.screenWidth + geometry.boundsX,
-    y: (captureY / geometry.captureHeight) * geometry.screenHeight + geometry.boundsY,
+    x: (captureX / captureWidth) * screenWidth + boundsX,
+    y: (captureY / captureHeight) * screenHeight + boundsY,
     captureX,
     captureY,
   }
 }
 
 /** The pixel of the screenshot that shows a point, or the nearest one when the point lies outside. */
-export const mapScreenToCapture = (
-  x: number,
-  y: number,
-  geometry: ScreenshotGeometry | null,
-): Point => {
+export const mapScreenToCapture = (x: number, y: number, geometry: GivenGeometry | null): Point => {
   if (!hasSizes(geometry)) return { x: roundHalfUp(x), y: roundHalfUp(y) }
-  const { captureWidth, captureHeight, screenWidth, screenHeight, boundsX, boundsY } = geometry
+  const {
+    captureWidth,
+    captureHeight,
+    screenWidth,
+    screenHeight,
+    boundsX = 0,
+    boundsY = 0,
+  } = geometry
   return {
     x: pixelWithin(captureWidth, (x - boundsX) / screenWidth),
     y: pixelWithin(captureHeight, (y - boundsY) / screenHeight),
@@ -109,7 +119,7 @@ const pixelWithin = (length: number, fraction: number) =>
 export const mapCaptureToScreen = (
   x: number,
   y: number,
-  geometry: ScreenshotGeometry | null,
+  geometry: GivenGeometry | null,
   calibration?: Calibration | null,
 ): PointerCommand => {
   if (!hasSizes(geometry)) {
@@ -121,17 +131,14 @@ export const mapCaptureToScreen = (
   return { ...commandForPoint(base, calibration), captureX, captureY, baseX: base.x, baseY: base.y }
 }
 /** Whether the screenshot has the pixel that a command was made for. */
-export const isShown = (
-  { captureX, captureY }: PointerCommand,
-  geometry: ScreenshotGeometry | null,
-) =>
+export const isShown = ({ captureX, captureY }: PointerCommand, geometry: GivenGeometry | null) =>
   !hasSizes(geometry) ||
   (captureX >= 0 &&
     captureY >= 0 &&
     captureX < geometry.captureWidth &&
     captureY < geometry.captureHeight)
 
-const hasSizes = (geometry: ScreenshotGeometry | null): geometry is ScreenshotGeometry =>
+const hasSizes = (geometry: GivenGeometry | null): geometry is GivenGeometry =>
   Boolean(
     geometry?.captureWidth &&
       geometry.captureHeight &&

@@ -100,6 +100,7 @@ export const isSameSize = (a: Size, b: Size) =>
   approxEqual(a.width, b.width) && approxEqual(a.height, b.height)
 
 /** False for what is not a finite number. */
-export const approxEqual = (a: number, b: number) => Math.abs(a - b) <= SIZE_TOLERANCE_PX
+export const approxEqual = (a: number, b: number, tolerance = SIZE_TOLERANCE_PX) =>
+  Math.abs(a - b) <= tolerance
 
 const sizeText = ({ width, height }: Size) => `${roundHalfUp(width)}x${roundHalfUp(height)}`

@@ -35,6 +35,35 @@ export type ScreenshotGeometry = {
   captureMethod: string
 }
 
+type Sizes = Pick<
+  ScreenshotGeometry,
+  'captureWidth' | 'captureHeight' | 'sourceWidth' | 'sourceHeight' | 'screenWidth' | 'screenHeight'
+>
+/** Of a primary display without a scale nothing else has to be told. */
+export type GivenGeometry = Sizes & Partial<ScreenshotGeometry>
+
+export const completeGeometry = (given: GivenGeometry): ScreenshotGeometry => {
+  const { boundsX = 0, boundsY = 0 } = given
+  return {
+    captureWidth: given.captureWidth,
+    captureHeight: given.captureHeight,
+    sourceWidth: given.sourceWidth,
+    sourceHeight: given.sourceHeight,
+    screenWidth: given.screenWidth,
+    screenHeight: given.screenHeight,
+    scaleFactor: given.scaleFactor || 1,
+    boundsX,
+    boundsY,
+    physicalBoundsX: given.physicalBoundsX ?? boundsX,
+    physicalBoundsY: given.physicalBoundsY ?? boundsY,
+    displayId: given.displayId ?? 'primary',
+    screenSpaceKind: given.screenSpaceKind || 'display-logical',
+    screenLabel: given.screenLabel || null,
+    displayCount: given.displayCount ?? null,
+    captureMethod: given.captureMethod || 'unknown',
+  }
+}
+
 /** Attachments of earlier versions lack some of the fields. Without a size there is no geometry. */
 export function geometryFromAttachment(attachment: ScreenshotAttachment): ScreenshotGeometry
 export function geometryFromAttachment(
@@ -43,26 +72,17 @@ export function geometryFromAttachment(
 export function geometryFromAttachment(
   attachment: Partial<ScreenshotAttachment>,
 ): ScreenshotGeometry | null {
-  const { width, height, boundsX = 0, boundsY = 0 } = attachment
+  const { width, height } = attachment
   if (!width || !height) return null
-  return {
+  return completeGeometry({
+    ...attachment,
     captureWidth: width,
     captureHeight: height,
     sourceWidth: attachment.sourceWidth || width,
     sourceHeight: attachment.sourceHeight || height,
     screenWidth: attachment.screenWidth || width,
     screenHeight: attachment.screenHeight || height,
-    scaleFactor: attachment.scaleFactor || 1,
-    boundsX,
-    boundsY,
-    physicalBoundsX: attachment.physicalBoundsX ?? boundsX,
-    physicalBoundsY: attachment.physicalBoundsY ?? boundsY,
-    displayId: attachment.displayId ?? 'primary',
-    screenSpaceKind: attachment.screenSpaceKind || 'display-logical',
-    screenLabel: attachment.screenLabel || null,
-    displayCount: attachment.displayCount ?? null,
-    captureMethod: attachment.captureMethod || 'unknown',
-  }
+  })
 }
 
 export const findLatestScreenshotGeometry = ({
@@ -96,15 +116,17 @@ export const geometryHint = (geometry: ScreenshotGeometry | null) => {
 }
 
 /** Changes when the display moves, or its size or scale does. */
-export const displayKeyFromGeometry = (geometry: ScreenshotGeometry | null) => {
+export const displayKeyFromGeometry = (geometry: GivenGeometry | null) => {
   if (!geometry) return 'default'
+  const { screenSpaceKind, displayId, boundsX, boundsY, screenWidth, screenHeight, scaleFactor } =
+    completeGeometry(geometry)
   return [
-    geometry.screenSpaceKind,
-    geometry.displayId,
-    geometry.boundsX,
-    geometry.boundsY,
-    geometry.screenWidth,
-    geometry.screenHeight,
-    geometry.scaleFactor,
+    screenSpaceKind,
+    displayId,
+    boundsX,
+    boundsY,
+    screenWidth,
+    screenHeight,
+    scaleFactor,
   ].join(':')
 }

@@ -16,7 +16,7 @@ const see =
   (kind: InputKind, ...at: number[]) =>
   (matcher: Matcher) =>
     matcher.observe(kind, place(at))
-const press = (matcher: Matcher) => matcher.observe('button', { x: 10, y: 10 }, { isPress: true })
+const press = (matcher: Matcher) => matcher.observe('button', { x: 10, y: 10 }, true)
 const grace = (matcher: Matcher) => matcher.grace()
 
 const startMatcher = () => {
@@ -141,10 +141,10 @@ test('an event that is heard of late counts from when it happened', () => {
   clock.advance(1000)
   matcher.expect('key')
   clock.advance(700)
-  expect(matcher.observe('key', undefined, { at: 1020 })).toBe('ours')
+  expect(matcher.observe('key', undefined, false, 1020)).toBe('ours')
   // The clock of the other process may be a little slow.
-  expect(matcher.observe('key', undefined, { at: 984 })).toBe('ours')
-  expect(matcher.observe('key', undefined, { at: 1300 })).toBe('interrupt')
+  expect(matcher.observe('key', undefined, false, 984)).toBe('ours')
+  expect(matcher.observe('key', undefined, false, 1300)).toBe('interrupt')
 })
 
 test('an event that a busy computer posts late is the agent’s, too', () => {
@@ -153,7 +153,7 @@ test('an event that a busy computer posts late is the agent’s, too', () => {
   const posted = matcher.expect('key')
   clock.advance(700)
   posted()
-  expect(matcher.observe('key', undefined, { at: 1690 })).toBe('ours')
+  expect(matcher.observe('key', undefined, false, 1690)).toBe('ours')
   clock.advance(200)
   expect(matcher.observe('key')).toBe('interrupt')
 })

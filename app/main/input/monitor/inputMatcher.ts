@@ -137,11 +137,7 @@ export const createInputMatcher = ({
   }
 
   /** The program may hear of an event much later than it happened, such as when it is busy with a large picture. */
-  const observe = (
-    kind: InputKind,
-    place?: Point,
-    { isPress = false, at: time = now() }: { isPress?: boolean; at?: number } = {},
-  ): Verdict => {
+  const observe = (kind: InputKind, place?: Point, isPress = false, time = now()): Verdict => {
     forgetOldPosts(time)
     const post = findPost(kind, place, time)
     const before = pointer ?? place

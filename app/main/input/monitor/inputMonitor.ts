@@ -7,13 +7,13 @@ import { createInputMatcher, type InputKind, type MatcherOptions } from './input
 
 export type { InputKind } from './inputMatcher'
 
-const MOUSE_PRESSED = 7
+export const EVENT_MOUSE_PRESSED = 7
 /** What the hook's numbers for types of events stand for. */
-const EVENT_KIND: Partial<Record<number, InputKind>> = {
+export const EVENT_KIND: Partial<Record<number, InputKind>> = {
   4: 'key',
   5: 'key',
   6: 'button',
-  [MOUSE_PRESSED]: 'button',
+  [EVENT_MOUSE_PRESSED]: 'button',
   8: 'button',
   9: 'move',
   11: 'wheel',
@@ -49,7 +49,7 @@ export const createInputMonitor = ({
     const kind = EVENT_KIND[type]
     if (!kind) return
     const place = kind === 'key' ? undefined : { x, y }
-    matcher.observe(kind, place, { isPress: type === MOUSE_PRESSED, at })
+    matcher.observe(kind, place, type === EVENT_MOUSE_PRESSED, at)
   }
 
   /** Whatever the agent typed would go to the locker, be it a password. */
