@@ -52,32 +52,37 @@ const inOrder = <Seen>(sights: Seen[]) => {
 }
 
 const inFront = { ok: true, pid: 4100, title: 'Inbox - Gmail' }
-const refused = { ok: false, absent: false, error: 'Could not bring "Edge" to the front.' }
+const refused = { ok: false, error: 'Could not bring "Edge" to the front.' }
 test.each([
   {
     why: 'comes at once',
     active: [edge],
-    result: { ...inFront, confirmed: true, frontmostApp: 'Microsoft Edge' },
+    result: { ...inFront, frontmostApp: 'Microsoft Edge' },
     orders: 1,
   },
   {
     why: 'comes at the second order',
     active: [own, edge],
-    result: { ...inFront, confirmed: true, frontmostApp: 'Microsoft Edge' },
+    result: { ...inFront, frontmostApp: 'Microsoft Edge' },
     orders: 2,
   },
-  { why: 'stays behind', active: [own], result: { ...refused, activateOk: true }, orders: 3 },
+  {
+    why: 'stays behind',
+    active: [own],
+    result: { ...refused, frontmostApp: null, activateOk: true },
+    orders: 3,
+  },
   {
     why: 'has just gone',
     active: [own],
     answer: failure('no such window', 1),
-    result: { ...refused, activateOk: false },
+    result: { ...refused, frontmostApp: null, activateOk: false },
     orders: 3,
   },
   {
     why: 'cannot be told from others',
     active: [],
-    result: { ...inFront, confirmed: false, frontmostApp: null },
+    result: { ...inFront, confirmed: false },
     orders: 3,
   },
 ])('a window that $why', async ({ result, orders, ...situation }) => {
@@ -108,14 +113,15 @@ test('another window that shares a word with the name does not pass for it', asy
   const april = window(1, 'Writer', 'Report April')
   const may = window(2, 'Writer', 'Report May')
   const { focusWindow } = createDesktop({ windows: [[april, may]], active: [april] })
-  expect(await focusWindow('Report May')).toMatchObject({ ok: false, absent: false })
+  const error = 'Could not bring "Report May" to the front.'
+  expect(await focusWindow('Report May')).toMatchObject({ ok: false, error })
 })
 
 test('the window that replaces a splash screen counts', async () => {
   const splash = window(1, 'Writer', 'Loading')
   const main = window(2, 'Writer', 'Untitled')
   const { focusWindow, commands } = createDesktop({ windows: [[splash], [main]], active: [main] })
-  const result = { ok: true, confirmed: true, title: 'Untitled' }
+  const result = { ok: true, frontmostApp: 'Writer', title: 'Untitled' }
   expect(await focusWindow('Writer')).toMatchObject(result)
   expect(commands).toHaveLength(1)
 })
@@ -145,18 +151,18 @@ test('where only the program and minimized windows are open, nothing is ordered'
 
 const finder = window(1, 'Finder', 'Documents')
 const safari = window(2, 'Safari', 'News')
-const reached = { ok: true, confirmed: true, offScreen: true, owner: 'Safari', title: null }
+const reached = { ok: true, offScreen: true, owner: 'Safari', title: null }
 test.each([
   { why: 'without a window', result: { ...reached, frontmostApp: 'Safari', noWindow: true } },
   {
     why: 'whose window turns up',
     windows: [[finder], [finder], [safari, finder]],
-    result: { ...reached, frontmostApp: 'Safari', noWindow: false },
+    result: { ...reached, frontmostApp: 'Safari' },
   },
   {
     why: 'that stays behind one of a similar name',
     front: 'Safari Preview',
-    result: { ok: false, absent: false, offScreen: true, owner: 'Safari' },
+    result: { ok: false, offScreen: true, owner: 'Safari' },
   },
   { why: 'that does not run', name: 'Spotify', result: { ok: false, absent: true } },
 ])('an application of macOS $why is reached by name', async (row) => {

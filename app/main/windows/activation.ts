@@ -17,20 +17,24 @@ const INTERVAL_MS = 400
 /** On Linux the order is only passed on, and the window manager needs a moment to obey. */
 const OBEY_MS = 50
 
-/** `confirmed` is false where the system could not tell what is in front, which is no failure. */
-type InFront = {
-  ok: true
-  confirmed: boolean
-  frontmostApp: string | null
-  title: string | null
-  pid?: number | null
-}
+/** The program is told once it is seen in front. Where the system cannot tell, that is no failure. */
+type InFront = { ok: true } & (
+  | { confirmed?: undefined; frontmostApp: string }
+  | { confirmed: false; frontmostApp?: undefined }
+)
+type FocusedWindow = { title: string | null; pid?: number | null }
 /** Only an absent application may be launched: any other is open, but did not come to the front. */
-type NotInFront = { ok: false; absent: boolean; error: string; activateOk?: boolean }
+type NotInFront = {
+  ok: false
+  absent?: true
+  error: string
+  frontmostApp?: null
+  activateOk?: boolean
+}
 /** Told besides where macOS reached an application by its name alone: its windows may be in another space. */
-type OffScreen = { offScreen?: true; owner?: string; noWindow?: boolean }
+type OffScreen = { offScreen?: true; owner?: string; noWindow?: true }
 
-export type FocusResult = (InFront | NotInFront) & OffScreen
+export type FocusResult = ((InFront & FocusedWindow) | NotInFront) & OffScreen
 export type ForegroundResult =
   | (InFront & Pick<WindowInfo, 'id' | 'pid' | 'title' | 'owner' | 'bounds'>)
   | { ok: false; absent: true }
@@ -38,7 +42,7 @@ export type ForegroundResult =
 type Activated = Pick<WindowInfo, 'pid'> & Partial<Pick<WindowInfo, 'id' | 'path'>>
 
 type Dependencies = {
-  windows: OpenWindows
+  windows: Pick<OpenWindows, 'listOpenWindows' | 'nativeActiveWindow' | 'isOwnWindow'>
   macApps: Pick<
     MacApps,
     'macFindRunningApp' | 'macFrontmostApp' | 'macActivateApp' | 'macActivateBundle'
@@ -48,6 +52,9 @@ type Dependencies = {
   exec: Exec
   platform: string
   sleep: (ms: number) => Promise<unknown>
+  /** How often a window is ordered to the front, and the pause after each time. */
+  attempts?: number
+  intervalMs?: number
 }
 export type Activation = ReturnType<typeof createActivation>
 
@@ -60,6 +67,8 @@ export const createActivation = ({
   exec,
   platform,
   sleep,
+  attempts = ATTEMPTS,
+  intervalMs = INTERVAL_MS,
 }: Dependencies) => {
   /**
    * Brings this very window to the front, or on macOS its whole program. It asks for no turn, since the program's own
@@ -77,7 +86,9 @@ export const createActivation = ({
           ? macApps.macActivateBundle(path)
           : exec('osascript', ['-e', setFrontmost(checkedPid(pid))])
       case 'linux': {
-        const result = await exec('xdotool', ['windowactivate', `${checkedId(id)}`])
+        const result = await (id === undefined
+          ? exec('sh', ['-c', activateFirstOf(checkedPid(pid))])
+          : exec('xdotool', ['windowactivate', `${checkedId(id)}`]))
         await sleep(OBEY_MS)
         return result
       }
@@ -90,10 +101,10 @@ export const createActivation = ({
     willDo: (answer: Answer) => boolean,
     ask: () => Promise<Answer>,
   ) => {
-    for (let attempts = 1; ; attempts++) {
+    for (let attempt = 1; ; attempt++) {
       const answer = await ask()
-      if (attempts === ATTEMPTS || willDo(answer)) return answer
-      await sleep(INTERVAL_MS)
+      if (attempt >= attempts || willDo(answer)) return answer
+      await sleep(intervalMs)
     }
   }
 
@@ -104,7 +115,7 @@ export const createActivation = ({
     let window = found
     let systemTells = false
     return repeatUntil(
-      ({ confirmed }) => confirmed,
+      ({ inFront }) => inFront.confirmed !== false,
       async () => {
         assertTurn()
         const activateOk = await activate(window).then(
@@ -115,9 +126,11 @@ export const createActivation = ({
         systemTells ||= active !== null
         // By now another window may be meant: a dialog, or the one that follows a splash screen.
         window = (await find()) ?? window
-        const confirmed = active?.id === window.id
-        const frontmostApp = confirmed ? active.frontmostApp : null
-        return { window, confirmed, frontmostApp, systemTells, activateOk }
+        const inFront: InFront =
+          active?.id === window.id
+            ? { ok: true, frontmostApp: active.frontmostApp }
+            : { ok: true, confirmed: false }
+        return { window, inFront, systemTells, activateOk }
       },
     )
   }
@@ -134,9 +147,11 @@ export const createActivation = ({
       if (runningApp) return focusOffScreenMacApp(runningApp)
       return { ok: false, absent: true, error: `"${name}" isn't open.` }
     }
-    const { window, confirmed, frontmostApp, systemTells, activateOk } = result
-    if (systemTells && !confirmed) return { ...refused(name), activateOk }
-    return { ok: true, confirmed, frontmostApp, title: window.title, pid: window.pid }
+    const { window, inFront, systemTells, activateOk } = result
+    if (systemTells && inFront.confirmed === false) {
+      return { ...refused(name), frontmostApp: null, activateOk }
+    }
+    return { ...inFront, title: window.title, pid: window.pid }
   }
 
   /** "Zoom" may be Zoom Workplace. Yet where there is a Chrome, Chrome Remote Desktop is none. */
@@ -147,16 +162,16 @@ export const createActivation = ({
 
   const focusOffScreenMacApp = async (owner: string): Promise<FocusResult> => {
     const isInFront = (frontmostApp: string | null) => frontmostApp === owner
-    const frontmostApp = await repeatUntil(isInFront, async () => {
+    const seen = await repeatUntil(isInFront, async () => {
       await macApps.macActivateApp(owner)
       return macApps.macFrontmostApp()
     })
-    if (!isInFront(frontmostApp)) return { ...refused(owner), offScreen: true, owner }
+    if (!isInFront(seen)) return { ...refused(owner), offScreen: true, owner }
     const shown = await repeatUntil(Boolean, async () =>
       findWindow(await windows.listOpenWindows(), owner, { appOnly: true }),
     )
-    const inFront = { ok: true, confirmed: true, frontmostApp, title: null } as const
-    return { ...inFront, offScreen: true, owner, noWindow: !shown }
+    const inFront = { ok: true, frontmostApp: owner, title: null, offScreen: true, owner } as const
+    return shown ? inFront : { ...inFront, noWindow: true }
   }
 
   /** Takes the front-most window that is neither the program's own nor hidden. */
@@ -166,22 +181,21 @@ export const createActivation = ({
       return open.find((window) => isSeen(window) && !windows.isOwnWindow(window)) ?? null
     })
     if (!result) return { ok: false, absent: true }
-    const { window, confirmed, frontmostApp } = result
-    const { id, pid, title, owner, bounds } = window
-    return { ok: true, confirmed, frontmostApp, id, pid, title, owner, bounds }
+    const { id, pid, title, owner, bounds } = result.window
+    return { ...result.inFront, id, pid, title, owner, bounds }
   }
 
   return { activate, focusWindow, focusForegroundApp }
 }
 
 const refused = (name: string) =>
-  ({ ok: false, absent: false, error: `Could not bring "${name}" to the front.` }) as const
+  ({ ok: false, error: `Could not bring "${name}" to the front.` }) as const
 
 /** Windows lists a window without any area above an application that has just started. */
 const isSeen = ({ minimized, bounds }: WindowInfo) =>
   !minimized && bounds.width !== 0 && bounds.height !== 0
 
-const checkedPid = (pid: number | null) => {
+export const checkedPid = (pid: number | null) => {
   if (isPositive(pid)) return pid
   throw new Error('activate requires a positive integer pid from window enumeration.')
 }
@@ -193,5 +207,7 @@ const isPositive = (value: unknown): value is number => Number.isInteger(value) 
 
 /** The call restores a minimized window, too. */
 const appActivate = (pid: number) => `(New-Object -ComObject WScript.Shell).AppActivate(${pid})`
+const activateFirstOf = (pid: number) =>
+  `xdotool windowactivate "$(xdotool search --pid ${pid} | head -n 1)"`
 const setFrontmost = (pid: number) =>
   `tell application "System Events" to set frontmost of (first process whose unix id is ${pid}) to true`

@@ -1,4 +1,4 @@
-import { commandFailure, type Exec, openProgram } from '../platform/commands'
+import { type CommandResult, commandFailure, type Exec, openProgram } from '../platform/commands'
 import { powershellArgs, powershellText } from '../platform/powershell'
 import { isSameApplication } from './foregroundCheck'
 import type { MacApps } from './macApps'
@@ -7,37 +7,42 @@ import type { OpenWindows } from './windowList'
 /** How often the open windows are looked at while a browser starts. */
 const LOOK_MS = 500
 
-type BrowserEntry = {
+export type BrowserEntry = {
   /** Its name, by which macOS opens it. */
   mac: string
   /** Other browsers, in whose place this one is opened. */
   standsFor?: string[]
   /** The name by which Windows finds it without a path. */
   win: string | null
-  /** What distributions call its program. The first name that is installed is used. */
-  linux: string[]
+  /** What most distributions call its program. */
+  linux: string | null
+  /** Its other names, of which the first that is installed is used where that one is not. */
+  linuxToo?: string[]
 }
-const BROWSERS: BrowserEntry[] = [
+export const BROWSERS: BrowserEntry[] = [
   {
     mac: 'Microsoft Edge',
     win: 'msedge',
-    linux: ['microsoft-edge', 'microsoft-edge-stable'],
+    linux: 'microsoft-edge',
+    linuxToo: ['microsoft-edge-stable'],
   },
   {
     mac: 'Google Chrome',
     standsFor: ['Chromium', 'Google Chrome Beta', 'Google Chrome Canary'],
     win: 'chrome',
-    linux: ['google-chrome', 'google-chrome-stable', 'chromium', 'chromium-browser'],
+    linux: 'google-chrome',
+    linuxToo: ['google-chrome-stable', 'chromium', 'chromium-browser'],
   },
   {
     mac: 'Firefox',
     standsFor: ['Firefox Developer Edition', 'Firefox Nightly'],
     win: 'firefox',
-    linux: ['firefox', 'firefox-esr'],
+    linux: 'firefox',
+    linuxToo: ['firefox-esr'],
   },
-  { mac: 'Brave Browser', win: 'brave', linux: ['brave-browser', 'brave'] },
-  { mac: 'Opera', standsFor: ['Opera GX'], win: 'opera', linux: ['opera'] },
-  { mac: 'Safari', win: null, linux: [] },
+  { mac: 'Brave Browser', win: 'brave', linux: 'brave-browser', linuxToo: ['brave'] },
+  { mac: 'Opera', standsFor: ['Opera GX'], win: 'opera', linux: 'opera' },
+  { mac: 'Safari', win: null, linux: null },
 ]
 
 /** The browser that a name means. Null for any other name. */
@@ -54,9 +59,12 @@ type Dependencies = {
   platform: string
   now?: () => number
   sleep: (ms: number) => Promise<unknown>
+  /** Starts a browser on Linux, where it stays open as the program that was started. */
+  open?: (program: string, args: string[]) => Promise<CommandResult>
 }
-type Search = {
+export type Search = {
   waitMs?: number
+  intervalMs?: number
   /** The program that opens web links. Without it any browser counts. */
   handlerPath?: string | null
 }
@@ -70,6 +78,7 @@ export const createBrowsers = ({
   platform,
   now = () => performance.now(),
   sleep,
+  open = openProgram,
 }: Dependencies) => {
   /** The caller has let only http and https addresses pass, in their canonical form. */
   const openUrlInBrowser = async (url: string, browser: BrowserEntry | null) => {
@@ -77,34 +86,44 @@ export const createBrowsers = ({
       throw new Error('openUrlInBrowser requires a url and a resolved browser.')
     }
     assertTurn()
-    const { mac, win, linux } = browser
+    const { mac, win, linux, linuxToo = [] } = browser
     switch (platform) {
       case 'darwin':
         return exec('open', ['-a', mac, url])
       case 'win32':
         return win ? exec('powershell', powershellArgs(openScript(win, url))) : notInstalled(mac)
-      default:
-        return (await startFirstInstalled(linux, url)) ?? notInstalled(mac)
+      default: {
+        for (const program of linux ? [linux, ...linuxToo] : []) {
+          const result = await open(program, [url])
+          // Once a program has run, the code is a number.
+          if (typeof result.error?.code !== 'string') return result
+        }
+        return notInstalled(mac)
+      }
     }
   }
 
   /** Answers the program's name as the window list has it, so that its window is found again by that name. */
-  const detectOpenBrowser = async ({ waitMs = 0, handlerPath = null }: Search = {}) => {
+  const detectOpenBrowser = async ({
+    waitMs = 0,
+    intervalMs = LOOK_MS,
+    handlerPath = null,
+  }: Search = {}) => {
     const deadline = now() + waitMs
     for (;;) {
       const found = await findOpenBrowser(handlerPath)
       if (found || now() >= deadline) return found
-      await sleep(LOOK_MS)
+      await sleep(intervalMs)
       assertTurn()
     }
   }
   const findOpenBrowser = async (handlerPath: string | null) => {
-    const open = await windows.listOpenWindows()
+    const seen = await windows.listOpenWindows()
     if (handlerPath) {
       const handler = handlerPath.toLowerCase()
-      return open.find(({ path }) => path.toLowerCase() === handler)?.owner ?? null
+      return seen.find(({ path }) => path.toLowerCase() === handler)?.owner ?? null
     }
-    const shown = open.find(({ owner }) => resolveBrowser(owner))
+    const shown = seen.find(({ owner }) => resolveBrowser(owner))
     if (shown || platform !== 'darwin') return shown?.owner ?? null
     // A full-screen window lies in a space of its own and is not listed.
     return (await macApps.macRunningApps()).find(resolveBrowser) ?? null
@@ -112,14 +131,6 @@ export const createBrowsers = ({
   return { openUrlInBrowser, detectOpenBrowser }
 }
 
-const startFirstInstalled = async (programs: string[], url: string) => {
-  for (const program of programs) {
-    const result = await openProgram(program, [url])
-    // Once a program has run, the code is a number.
-    if (typeof result.error?.code !== 'string') return result
-  }
-  return null
-}
 const notInstalled = (browserName: string) =>
   commandFailure({ message: `${browserName} is not installed` })
 const openScript = (program: string, url: string) =>

@@ -4,7 +4,7 @@ import type { WindowListOptions } from '../platform/desktop'
 export const GET_WINDOWS_OPTIONS: WindowListOptions = { accessibilityPermission: false }
 
 /** Words that say nothing about which application is meant. */
-const NOISE_WORDS = [
+export const NOISE_WORDS = [
   ...['the', 'a', 'an', 'of', 'and', 'icon', 'app', 'apps', 'application', 'button', 'window'],
   ...['tab', 'menu', 'in', 'on', 'from', 'to', 'into', 'open', 'opened', 'launch', 'click'],
   ...['start', 'taskbar', 'dock', 'tray', 'desktop', 'new'],

@@ -56,14 +56,14 @@ export const createInputGuards = ({
   /** The process whose password field has the keyboard, on macOS. */
   const secureInputPid = async () => {
     const { ok, error, stdout } = await exec('ioreg', ['-l', '-w', '0', '-d', '1'])
-    if (!ok) throw new Error(`ioreg failed: ${error.message || 'no output'}`)
+    if (!ok) throw new Error(`ioreg failed: ${error?.message || 'no output'}`)
     return parseSecureInputPid(stdout, uid)
   }
   return { elevatedInputTarget, ownUninstallerInFront, secureInputPid }
 }
 
 /** The registry has each login session between braces of its own. */
-const parseSecureInputPid = (text: string, uid?: number) => {
+export const parseSecureInputPid = (text: string, uid?: number) => {
   const numberOf = (session: string, key: string) => {
     const [, number] = session.match(new RegExp(`"${key}"\\s*=\\s*(\\d+)`)) ?? []
     return number ? Number(number) : null

@@ -16,7 +16,6 @@ afterAll(desktop.end)
 const front: ForegroundResult = {
   ok: true,
   confirmed: false,
-  frontmostApp: null,
   id: 777,
   pid: 4100,
   title: 'Inbox',

@@ -10,7 +10,7 @@ const MAC_MOVE_OFFSET = 24
 
 /** The part of the work display that is free for windows, in logical units and in physical pixels. */
 export type WorkArea = { work?: Rectangle | null; physicalWork?: Rectangle | null }
-type PlacedWindow = Partial<Pick<WindowInfo, 'id' | 'pid' | 'bounds'>>
+export type PlacedWindow = Partial<Pick<WindowInfo, 'id' | 'pid' | 'bounds'>>
 /** `moved` tells that the window was on another display before. */
 type Placement = { ok: boolean; moved?: boolean }
 
@@ -148,7 +148,7 @@ const frontWindowOf = (pid: number) => `front window of (first process whose uni
 const pair = (first: number, second: number) => `{${Math.round(first)}, ${Math.round(second)}}`
 
 /** Null when the window's place is not known. */
-const centreInside = (bounds: Partial<Rectangle> | undefined, work: Rectangle) => {
+export const centreInside = (bounds: Partial<Rectangle> | undefined, work: Rectangle) => {
   const right = Number(bounds?.x) + Number(bounds?.width) / 2 - work.x
   const down = Number(bounds?.y) + Number(bounds?.height) / 2 - work.y
   if (!Number.isFinite(right)) return null

@@ -21,7 +21,7 @@ export const planTypingFocus = ({
   beforeTitle,
   beforeOurs = false,
   focusApp,
-}: Situation): TypingFocusPlan => {
+}: Situation = {}): TypingFocusPlan => {
   const present = beforeOurs ? null : beforeLabel
   if (focusApp) {
     const isThere = Boolean(present) && matchesExpected(focusApp, present, beforeTitle)

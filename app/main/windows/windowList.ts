@@ -60,15 +60,13 @@ export const createWindowList = ({
     minimized: isMinimized(bounds ?? {}),
   })
 
-  /** The windows front to back, or none where the system cannot tell. */
-  const listOpenWindows = async () => {
-    try {
-      const windows: unknown = await windowList.openWindows(GET_WINDOWS_OPTIONS)
-      return Array.isArray(windows) ? windows.map(describe) : []
-    } catch {
-      return []
-    }
+  /** Fails, or is null, where the system cannot tell. */
+  const nativeListWindows = async (): Promise<WindowInfo[] | null> => {
+    const windows: unknown = await windowList.openWindows(GET_WINDOWS_OPTIONS)
+    return Array.isArray(windows) ? windows.map(describe) : null
   }
+  /** The windows front to back, or none where the system cannot tell. */
+  const listOpenWindows = async () => (await nativeListWindows().catch(() => null)) ?? []
   /** Null when the system cannot tell, which says nothing about what is in front. */
   const nativeActiveWindow = async (): Promise<ActiveWindow | null> => {
     try {
@@ -84,7 +82,7 @@ export const createWindowList = ({
   const isOwnWindow = (window: Pick<WindowInfo, 'pid'> | null) =>
     Boolean(window?.pid && isOwnProcess(window.pid))
 
-  return { listOpenWindows, nativeActiveWindow, isOwnWindow }
+  return { nativeListWindows, listOpenWindows, nativeActiveWindow, isOwnWindow }
 }
 
 /** The window that lies on top at this place. */

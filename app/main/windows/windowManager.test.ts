@@ -31,7 +31,7 @@ test.each([
   },
 ])('a window comes to the front by name: $why', async ({ name, id, before: [...hide] = [] }) => {
   if (hide.length > 0) await ask(...(hide as [string]), String(id))
-  expect(await focusWindow(name)).toMatchObject({ ok: true, confirmed: true })
+  expect(await focusWindow(name)).toMatchObject({ ok: true, frontmostApp: expect.any(String) })
   expect(await nativeActiveWindow()).toMatchObject({ id })
 })
 
@@ -65,7 +65,10 @@ test('our own message boxes are not typed into either', async () => {
   const answer = platform.dialog.showMessageBox({ type: 'info', title: 'Box', message: 'Well?' })
   await desktop.waitForWindow('Box')
   expect(isOwnWindow(await nativeActiveWindow())).toBe(true)
-  expect(await focusForegroundApp()).toMatchObject({ ok: true, confirmed: true, id: other?.id })
+  expect(await focusForegroundApp()).toMatchObject({
+    frontmostApp: other?.frontmostApp,
+    id: other?.id,
+  })
   await ask('wmctrl', '-c', 'Box')
   await answer
 })
@@ -83,5 +86,8 @@ test('the main window is known as our own, also on a new browser, and is not typ
     return front?.title === 'Main' && front.pid !== first?.pid && front
   })
   expect(isOwnWindow(second)).toBe(true)
-  expect(await focusForegroundApp()).toMatchObject({ ok: true, confirmed: true, id: other?.id })
+  expect(await focusForegroundApp()).toMatchObject({
+    frontmostApp: other?.frontmostApp,
+    id: other?.id,
+  })
 })

@@ -46,7 +46,7 @@ type Desktop = {
 const setUp = ({
   platform = 'darwin',
   front = windowOf('Notes'),
-  focused = { ok: true, confirmed: true, frontmostApp: 'Notes', title: 'List' },
+  focused = { ok: true, frontmostApp: 'Notes', title: 'List' },
   foreground = { ok: false, absent: true },
   uninstaller = null,
   elevated = null,
@@ -158,7 +158,7 @@ test.each<Refused>([
   {
     why: 'the user took over while a window was brought to the front',
     desktop: {
-      focused: { ok: false, absent: false, error: 'It stayed behind.' },
+      focused: { ok: false, error: 'It stayed behind.' },
       takenBy: 'human',
     },
     focusApp: 'Safari',
@@ -183,7 +183,7 @@ test.each<Refused>([
     why: 'the window for the keys has more rights than we do',
     desktop: {
       platform: 'win32',
-      focused: { ok: false, absent: false, error: 'Could not bring it to the front.' },
+      focused: { ok: false, error: 'Could not bring it to the front.' },
       elevated: adminShell,
     },
     focusApp: 'PowerShell',

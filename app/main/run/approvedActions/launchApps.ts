@@ -40,7 +40,7 @@ export const createLaunchApps = ({
       line: noWindow
         ? `${app} is running and in front, but none of its windows is on screen - open one from its menu bar or its Dock icon`
         : `${app} was already open - brought to the front`,
-      verify: confirmed ? { matched: true, frontmostApp, method: 'native', moved } : null,
+      verify: confirmed !== false ? { matched: true, frontmostApp, method: 'native', moved } : null,
     }
   }
 
