@@ -33,7 +33,7 @@ const EndSchema = z
   .catch({})
 
 /** A screenshot as this interface takes it. An error begins with the caller's name. */
-export const imageBlock = (dataUrl: string, caller: string): ImageBlockParam => {
+export const imageBlock = (dataUrl: string, caller = 'Anthropic CU'): ImageBlockParam => {
   const mediaType = MEDIA_TYPES.find((type) => dataUrl.startsWith(`data:${type};base64,`))
   const data = dataUrl.slice(dataUrl.indexOf(',') + 1)
   if (!mediaType || !data) throw new Error(`${caller}: unsupported screenshot data URL format.`)

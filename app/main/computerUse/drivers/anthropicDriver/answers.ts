@@ -8,7 +8,8 @@ import { isComputerMember } from './members'
 import type { ComputerBlock, ToolUse } from './reply'
 import { type ToolResult, textBlock, textBlocks, type UserBlock } from './transcript'
 
-const NOT_EXECUTED_AFTER_FAILURE = 'Not executed: an earlier computer action in this turn failed.'
+export const NOT_EXECUTED_AFTER_FAILURE =
+  'Not executed: an earlier computer action in this turn failed.'
 const NOT_RUN =
   'Not executed — this call did not run this turn. Call this tool again if you still need it.'
 const NOT_RECOGNIZED =

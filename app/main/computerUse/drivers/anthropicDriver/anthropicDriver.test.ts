@@ -219,11 +219,11 @@ test('in a long run the requests stay small, and most of each is in the cache', 
 
   const count = (words: string) => requests.map(({ body }) => countIn(body, words))
   const pictures = count('"type":"image"')
-  expect(pictures.slice(0, 15)).toEqual([1, 2, 3, 4, 5, 6, 7, 8, 3, 4, 5, 6, 7, 8, 3])
-  expect(Math.max(...pictures)).toBe(8)
+  expect(pictures.slice(0, 10)).toEqual([1, 2, 3, 4, 5, 3, 4, 5, 3, 4])
+  expect(Math.max(...pictures)).toBe(5)
   // The model keeps its thoughts for as long as what they were about.
-  expect(count('"type":"thinking"').slice(0, 10)).toEqual([0, 1, 2, 3, 4, 5, 6, 7, 0, 1])
-  expect(count('(old screenshot removed)').slice(7, 15)).toEqual([0, 5, 5, 5, 5, 5, 5, 11])
+  expect(count('"type":"thinking"').slice(0, 10)).toEqual([0, 1, 2, 3, 4, 0, 1, 2, 0, 1])
+  expect(count('(old screenshot removed)').slice(4, 9)).toEqual([0, 2, 2, 2, 5])
   expect(new Set(count('Goal: Write'))).toEqual(new Set([1]))
   expect(new Set(count('cache_control'))).toEqual(new Set([2]))
   expect(driver.usage()).toMatchObject({ input: 4000, output: 400 })

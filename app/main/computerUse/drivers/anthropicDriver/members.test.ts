@@ -50,20 +50,19 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
   ['wait', { duration: 0.5 }, [{ type: 'wait', ms: 500 }]],
   ['cursor_position', {}, [{ type: 'cursor_position' }]],
 ])('%s %j', (member, input, actions) => {
-  expect(mapAnthropicAction(member, input, { x: 1.5, y: 2 })).toEqual(actions)
+  expect(mapAnthropicAction(member, input, 1.5, 2)).toEqual(actions)
 })
 
 test('input that makes no sense does no harm', () => {
   // A click there is refused when it is carried out. One without any place would be done where the mouse is.
   const nowhere = { x: Number.NaN, y: Number.NaN }
   const odd = { coordinate: 'here', text: 5, region: [1], repeat: 'twice', duration: null }
-  const scale = { x: 1, y: 1 }
-  expect(mapAnthropicAction('left_click', odd, scale)).toEqual([
+  expect(mapAnthropicAction('left_click', odd, 1, 1)).toEqual([
     { type: 'click', ...nowhere, button: 'left' },
   ])
-  expect(mapAnthropicAction('left_click_drag', odd, scale)).toEqual([
+  expect(mapAnthropicAction('left_click_drag', odd, 1, 1)).toEqual([
     { type: 'drag', path: [nowhere, nowhere] },
   ])
-  expect(mapAnthropicAction('key', odd, scale)).toEqual([{ type: 'keypress', keys: [] }])
-  expect(mapAnthropicAction('constructor', odd, scale)).toEqual([{ type: 'constructor' }])
+  expect(mapAnthropicAction('key', odd, 1, 1)).toEqual([{ type: 'keypress', keys: [] }])
+  expect(mapAnthropicAction('constructor', odd, 1, 1)).toEqual([{ type: 'constructor' }])
 })

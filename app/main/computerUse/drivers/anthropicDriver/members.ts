@@ -9,11 +9,16 @@ const MAX_REPEATS = 100
 const DEFAULT_SCROLL_STEPS = 3
 
 /** The actions that a member of the computer toolset stands for, in pixels of the capture. */
-export const mapAnthropicAction = (member: string, input: unknown, scale: Point): CuaAction[] => {
+export const mapAnthropicAction = (
+  member: string,
+  input: unknown,
+  scaleX: number,
+  scaleY: number,
+): CuaAction[] => {
   const toAction = MEMBERS.get(member)
   // Whoever carries the actions out refuses this one, and the model is told so.
   if (!toAction) return [{ type: member || 'unknown' }]
-  const asked = readInput(input, scale)
+  const asked = readInput(input, { x: scaleX, y: scaleY })
   const repeats = member === 'key' ? asked.repeat : 1
   return Array.from({ length: repeats }, () => toAction(asked))
 }
@@ -22,7 +27,7 @@ export const mapAnthropicAction = (member: string, input: unknown, scale: Point)
 export const isComputerMember = (name: string) => MEMBERS.has(name)
 
 /** The keys of a chord such as "ctrl+Page_Down" or "ctrl++". */
-export const splitKeyCombo = (text: string) =>
+export const splitKeyCombo = (text = '') =>
   (text.match(/[^+]+|\+$/g) ?? []).flatMap((key) => {
     const name = key.trim().toLowerCase()
     return name === '_' ? name : name.replaceAll('_', '') || []
@@ -59,7 +64,7 @@ const MEMBERS = new Map<string, (asked: Asked) => CuaAction>(
 )
 
 const readInput = (input: unknown, scale: Point) => {
-  const given = InputSchema.parse(input)
+  const given = InputSchema.parse(input ?? {})
   const toCapture = ([x, y]: [number, number]) => ({
     x: roundHalfUp(x * scale.x),
     y: roundHalfUp(y * scale.y),

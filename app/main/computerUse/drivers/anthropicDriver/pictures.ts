@@ -20,6 +20,10 @@ export type ImageOptions = Pick<CuaDriverOptions, 'resize'> & {
   crop: (dataUrl: string, rectangle: Rectangle) => string
 }
 
+/** The size of the picture that the model gets of a capture. */
+export const targetDisplay = (width?: number, height?: number) =>
+  anthropicView({ width, height }).display
+
 export const anthropicView = (capture: Capture) => viewWithin(ANTHROPIC_DISPLAY, capture)
 
 /** Puts captures into messages. */
@@ -27,7 +31,7 @@ export const createPictures = ({ resize, crop }: ImageOptions) => {
   const prepImage = (capture: Capture): Frame => {
     const { imageDataUrl = '' } = capture
     const view = anthropicView(capture)
-    return { ...view, image: pictureBlock(fitToView(imageDataUrl, view, resize)) }
+    return { ...view, image: imageBlock(fitToView(imageDataUrl, view, resize)) }
   }
 
   /** A part of the capture from its own pixels, as large as the whole is shown. */
@@ -43,10 +47,8 @@ export const createPictures = ({ resize, crop }: ImageOptions) => {
     }
     const factor = Math.min(display.width / width, display.height / height)
     const region = crop(imageDataUrl, { x, y, width, height })
-    return pictureBlock(resize(region, { width: width * factor, height: height * factor }))
+    return imageBlock(resize(region, { width: width * factor, height: height * factor }))
   }
 
   return { prepImage, zoomImage }
 }
-
-const pictureBlock = (dataUrl: string) => imageBlock(dataUrl, 'Anthropic CU')

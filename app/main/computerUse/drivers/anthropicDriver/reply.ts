@@ -8,7 +8,7 @@ import type {
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
 import { hasRefused } from '../../../modelAccess/modelErrors'
-import type { Point, Rectangle } from '../../../platform/desktop'
+import type { Rectangle } from '../../../platform/desktop'
 import { isCuaControlTool, isCuaFunctionTool } from '../../tools/functionTools'
 import { mapAnthropicAction } from './members'
 
@@ -25,7 +25,7 @@ export type ComputerBlock = {
   zoomRect: Rectangle | null
 }
 type AnthropicResponse = NormalizedResponse & {
-  computerCall: (ComputerCall & { blocks: ComputerBlock[] }) | null
+  computerCall: (ComputerCall & { batchIds: string[]; blocks: ComputerBlock[] }) | null
   /** The names of tools that do not exist. */
   unknownCalls: string[]
 }
@@ -46,16 +46,17 @@ export const readReply = (raw: unknown) => {
     content,
     text: joinGiven(texts, ' ').trim() || (unfinished?.refusal ?? ''),
     toolUses: content.filter(hasType('tool_use')).map((block) => ToolUseSchema.parse(block)),
-    raw,
   }
 }
 const hasType = (type: string) => (block: { type: string }) => block.type === type
 
 /** What a reply says and asks for. All uses of the computer are one batch, at the scale of the picture it is about. */
 export const normalizeAnthropic = (
-  { id, text, toolUses, isUnfinished, isRefusal, raw }: AnthropicReply,
-  scale: Point,
+  raw: unknown,
+  scaleX: number,
+  scaleY: number,
 ): AnthropicResponse => {
+  const { id, text, toolUses, isUnfinished, isRefusal } = readReply(raw)
   const actions: CuaAction[] = []
   const blocks: ComputerBlock[] = []
   const functionCalls: FunctionCall[] = []
@@ -64,7 +65,7 @@ export const normalizeAnthropic = (
     const { id, name, input } = toolUse
     const member = memberOf(toolUse)
     if (member !== null) {
-      const own = mapAnthropicAction(member, input, scale)
+      const own = mapAnthropicAction(member, input, scaleX, scaleY)
       const zoomRect = own[0]?.rect ?? null
       const firstActionIndex = actions.length
       blocks.push({ id, member, firstActionIndex, actionCount: own.length, zoomRect })
@@ -75,13 +76,15 @@ export const normalizeAnthropic = (
       unknownCalls.push(name)
     }
   }
-  const last = blocks.at(-1)
-  const asksForMore = Boolean(last) || functionCalls.length > 0
+  const batchIds = blocks.map(({ id }) => id)
+  const callId = batchIds.at(-1)
+  const asksForMore = callId !== undefined || functionCalls.length > 0
   return {
     responseId: id,
     reasoning: text && asksForMore ? [text] : [],
     message: asksForMore ? '' : text,
-    computerCall: last ? { callId: last.id, actions, pendingSafetyChecks: [], blocks } : null,
+    computerCall:
+      callId === undefined ? null : { callId, actions, pendingSafetyChecks: [], batchIds, blocks },
     functionCall: functionCalls[0] ?? null,
     functionCalls,
     unknownCalls,

@@ -16,10 +16,11 @@ import { buildSystemText, osEnvironment } from '../instructions'
 import { normalizeAnthropic, readReply } from './reply'
 import { type Message, setCacheBreakpoint } from './transcript'
 
-const ANTHROPIC_ZOOM_LINE =
+export const ANTHROPIC_ZOOM_LINE =
   'When a control or text is too small to read confidently, zoom into its region before acting — a zoomed view is far more reliable than guessing at tiny targets.'
+export const COMPUTER_TOOL_TYPE = 'computer_toolset_20260801'
 const COMPUTER_TOOLSET: ComputerToolset20260801 = {
-  type: 'computer_toolset_20260801',
+  type: COMPUTER_TOOL_TYPE,
   // There is no input action for these.
   configs: {
     left_mouse_down: { enabled: false },
@@ -78,7 +79,7 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
     const { res, json } = await post({ url, headers, body, providerLabel, debug, debugTag: 'cua' })
 
     const reply = readReply(json)
-    const response = normalizeAnthropic(reply, view.scale)
+    const response = normalizeAnthropic(json, view.scale.x, view.scale.y)
     const usage = usageFromAnthropic(model, json, res, runUsage)
     const { unknownCalls } = response
     debug?.('cua.responseOk', {

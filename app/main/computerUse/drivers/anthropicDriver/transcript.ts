@@ -7,7 +7,7 @@ import type { AnthropicReply } from './reply'
 
 const KEEP_RECENT_IMAGES = 3
 /** Each removal costs the model its thoughts, and the service what it has in its cache. */
-const PRUNE_CHUNK = 6
+const PRUNE_CHUNK = 3
 const THOUGHTS = ['thinking', 'redacted_thinking']
 
 export type ToolResult = Omit<ToolResultBlockParam, 'content'> & {

@@ -1,7 +1,11 @@
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../../../input/inputAction'
 import { isModifier, normalizeKeyName } from '../../../input/keyNames'
 import { withTypedEnter } from '../../../input/typedEnter'
-import { type CuaAction, onlyGiven } from '../../../modelAccess/interfaces/cuaAction'
+import {
+  type CuaAction,
+  CuaActionSchema,
+  onlyGiven,
+} from '../../../modelAccess/interfaces/cuaAction'
 import type { MouseButton } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
@@ -48,7 +52,8 @@ export const batchEndsWithClick = (inputActions: InputAction[] = []) => {
   return last?.type === 'clickAt' || last?.type === 'click'
 }
 
-export const mapCuaActionToInputActions = (action: CuaAction): Mapped => {
+export const mapCuaActionToInputActions = (asked: unknown): Mapped => {
+  const action = CuaActionSchema.parse(asked)
   const { x, y, path = [], keys = [], text = '', rect } = action
   // Without a place the mouse acts where it is.
   const isInPlace = x === undefined && y === undefined
