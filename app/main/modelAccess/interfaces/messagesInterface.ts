@@ -1,5 +1,6 @@
 import type { ImageBlockParam } from '@anthropic-ai/sdk/resources/messages'
 import { z } from 'zod'
+import { withoutEndSlashes } from '../../../shared/address'
 import type { UnfinishedReason } from '../modelErrors'
 
 /** What the hosted service allows at most. The model's thinking counts too, and must not use up the reply. */
@@ -10,7 +11,7 @@ type Access = { baseUrl: string; apiKey: string; runId?: string | null }
 
 /** Where the Anthropic Messages interface is, and who asks there. */
 export const messagesEndpoint = ({ baseUrl, apiKey, runId }: Access) => ({
-  url: `${baseUrl.replace(/\/+$/, '')}/v1/messages`,
+  url: `${withoutEndSlashes(baseUrl)}/v1/messages`,
   headers: {
     'content-type': 'application/json',
     'x-api-key': apiKey,

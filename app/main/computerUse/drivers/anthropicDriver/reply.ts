@@ -32,7 +32,7 @@ type AnthropicResponse = NormalizedResponse & {
 
 /** What the driver needs of a reply, checked. */
 export const readReply = (raw: unknown) => {
-  const { id, stop_reason: stopReason, content: received } = ReplySchema.parse(raw)
+  const { id, stop_reason: stopReason, content: received } = ReplySchema.parse(raw ?? {})
   const unfinished = unfinishedMessage(raw)
   const texts = received.filter(hasType('text')).map((block) => TextSchema.parse(block).text)
   // The rest of an unfinished reply does not count. Sent back, a tool use that was cut off would be refused.

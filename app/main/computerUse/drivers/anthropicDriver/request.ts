@@ -2,6 +2,7 @@ import type {
   ComputerToolset20260801,
   MessageCreateParamsNonStreaming,
 } from '@anthropic-ai/sdk/resources/messages'
+import { withoutEndSlashes } from '../../../../shared/address'
 import { defaultModelForProvider } from '../../../../shared/defaultModel'
 import { PROVIDER_ADDRESSES } from '../../../../shared/providerAddresses'
 import { expectReply } from '../../../modelAccess/interfaces/expectReply'
@@ -103,7 +104,9 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
 type Settings = CuaDriverOptions['settingsState']
 
 export const resolveBaseUrl = ({ provider, velmoBaseUrl, anthropicBaseUrl }: Settings) =>
-  provider === 'velmolink' ? velmoBaseUrl : anthropicBaseUrl || PROVIDER_ADDRESSES.anthropicBaseUrl
+  provider === 'velmolink'
+    ? withoutEndSlashes(velmoBaseUrl)
+    : anthropicBaseUrl || PROVIDER_ADDRESSES.anthropicBaseUrl
 
 export const resolveModel = ({ provider, computerUseModel, model }: Settings) =>
   provider === 'velmolink'
