@@ -216,6 +216,10 @@ test.each<{ action: InputAction; platform: string; posted: string[] }>([
   const hands = setUp({ platform })
   expect(await hands.run(action)).toBeInstanceOf(Array)
   expect(hands.posted).toEqual(posted)
+
+  const { controller, finish, ...others } = setUp({ platform: 'freebsd' })
+  await finish(controller.runActions([action], { platform, postActionWait: false }))
+  expect(others.posted).toEqual(posted)
 })
 
 test('positions are pixels of the screenshot, on a display that moves the pointer its own way', async () => {

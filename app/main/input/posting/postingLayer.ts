@@ -11,7 +11,6 @@ type Dependencies = {
   getMousePos: () => Point | null
   assertTurn: () => void
   assertKeysGoElsewhere: OwnWindows['assertKeysGoElsewhere']
-  platform: string
 }
 export type PostingLayer = ReturnType<typeof createPostingLayer>
 
@@ -25,7 +24,6 @@ export const createPostingLayer = ({
   getMousePos,
   assertTurn,
   assertKeysGoElsewhere,
-  platform,
 }: Dependencies) => {
   const announced = <Result>(kind: InputKind, place: Point | null, post: () => Result) => {
     const posted = monitor?.expect(kind, place ?? undefined)
@@ -65,11 +63,11 @@ export const createPostingLayer = ({
       if (direction === 'down') assertTurn()
       announced('key', null, () => getLibrary().keyToggle(key, direction))
     },
-    keyTap: async (key: string, modifiers: string[] = []) => {
+    keyTap: async (key: string, modifiers: string[] | undefined, platform: string) => {
       await assertKeysGoElsewhere()
       const library = getLibrary()
       assertTurn()
-      if (modifiers.length === 0) return announced('key', null, () => library.keyTap(key))
+      if (!modifiers?.length) return announced('key', null, () => library.keyTap(key))
       // macOS would take every later click for one with the modifiers, unless it sees them released.
       const separate = platform === 'darwin' ? modifiers : []
       await announced('key', null, () =>

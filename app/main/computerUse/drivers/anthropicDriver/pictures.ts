@@ -9,6 +9,7 @@ import {
 } from '../../../modelAccess/modelView'
 import type { Rectangle } from '../../../platform/desktop'
 import { clamp } from '../../../screen/clamp'
+import { roundHalfUp } from '../../../screen/roundHalfUp'
 import type { CuaDriverOptions } from '../computerUseDriver'
 
 /** A smaller part of the capture tells the model nothing. */
@@ -37,17 +38,18 @@ export const createPictures = ({ resize, crop }: ImageOptions) => {
   /** A part of the capture from its own pixels, as large as the whole is shown. */
   const zoomImage = (capture: Capture, rect: Rectangle) => {
     const { imageDataUrl = '' } = capture
-    const { size, display } = anthropicView(capture)
-    const x = clamp(rect.x, 0, size.width - 1)
-    const y = clamp(rect.y, 0, size.height - 1)
-    const width = Math.min(rect.width, size.width - x)
-    const height = Math.min(rect.height, size.height - y)
+    const { size: whole, display } = anthropicView(capture)
+    const x = clamp(rect.x, 0, whole.width - 1)
+    const y = clamp(rect.y, 0, whole.height - 1)
+    const width = Math.min(rect.width, whole.width - x)
+    const height = Math.min(rect.height, whole.height - y)
     if (Math.min(width, height) < MIN_ZOOM_SIDE) {
       throw new Error('zoom region is empty or outside the screen')
     }
     const factor = Math.min(display.width / width, display.height / height)
     const region = crop(imageDataUrl, { x, y, width, height })
-    return imageBlock(resize(region, { width: width * factor, height: height * factor }))
+    const size = { width: roundHalfUp(width * factor), height: roundHalfUp(height * factor) }
+    return imageBlock(resize(region, size))
   }
 
   return { prepImage, zoomImage }
