@@ -64,7 +64,9 @@ const UNKNOWN: WindowInfo = {
 const windowsOf = ({ getWindows, getActiveWindow = nativeActiveWindow, ownPid }: Foreground) => ({
   listOpenWindows: () => listOpenWindows(getWindows),
   nativeActiveWindow: async (): Promise<ActiveWindow | null> => {
-    const active = await getActiveWindow().catch(() => null)
+    const active = await Promise.resolve()
+      .then(getActiveWindow)
+      .catch(() => null)
     if (!active) return null
     const { frontmostApp = '', title = '', pid = null } = active
     const isActive = (window: WindowInfo) =>

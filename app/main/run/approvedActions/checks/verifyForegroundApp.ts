@@ -54,7 +54,9 @@ const askSystem = async ({
   sleep = wait,
 }: Check): Promise<ForegroundVerdict | null> => {
   for (let attempt = 1; ; attempt++) {
-    const front = await getActiveWindow().catch(() => null)
+    const front = await Promise.resolve()
+      .then(getActiveWindow)
+      .catch(() => null)
     if (!front) return null
     const { frontmostApp, title } = front
     const matched =
