@@ -53,7 +53,7 @@ test('inside each folder, too, imports never run in a circle', () => {
 })
 
 test('requests leave the main process in one place, which knows their dangers', () => {
-  const senders = sources.filter((path) => /\bfetch\(/.test(readFileSync(path, 'utf8')))
+  const senders = sources.filter((path) => /\bfetch(Impl)?\(/.test(readFileSync(path, 'utf8')))
   expect(senders).toEqual([join('app/main/platform/webRequest.ts')])
 })
 

@@ -1,3 +1,4 @@
+import type { HttpClient } from '../platform/webRequest'
 import type { VelmoProjects } from '../projects/velmoProjects'
 import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'
@@ -45,7 +46,7 @@ const CALLS_ANOTHER =
   'This connection calls another address by now. Look at it again before you add your key.'
 
 export type Connectors = ReturnType<typeof createConnectorsController>
-type Dependencies = {
+type Dependencies = HttpClient & {
   userDataPath: string
   credentials: Credentials
   projects: Pick<
@@ -53,11 +54,15 @@ type Dependencies = {
     'readConnectors' | 'readProjectConnector' | 'replaceProjectMcpTools'
   >
   /** Shows an address in the user's own browser. */
-  openExternal: (address: string) => Promise<unknown>
-  appVersion: string
+  openExternal?: (address: string) => Promise<unknown>
+  appVersion?: string
   /** The operating system, as Node names it. */
   platform?: string
   debug?: Debug
+}
+
+const noBrowser = async () => {
+  throw new Error('there is none')
 }
 
 /** The web APIs and MCP servers that the agent can call: the user's own, and those of the account's projects. */
@@ -65,9 +70,10 @@ export const createConnectorsController = ({
   userDataPath,
   credentials,
   projects,
-  openExternal,
-  appVersion,
+  openExternal = noBrowser,
+  appVersion = '0',
   platform = process.platform,
+  fetchImpl,
   debug,
 }: Dependencies) => {
   const file = createConnectorsFile({ userDataPath, debug })
@@ -76,16 +82,16 @@ export const createConnectorsController = ({
   const grants = createGrants({ file, seals, debug })
   const lists = createConnectionLists({ file, keys, platform })
   const runConnections = createRunConnections({ lists, projects, debug })
-  const signIns = createSavedSignIns({ credentials, debug })
+  const signIns = createSavedSignIns({ credentials, fetchImpl, debug })
   const personal = createPersonalConnections({
     file,
     seals,
     forgetKey: signIns.forgetKey,
     debug,
   })
-  const { headersFor } = createServerHeaders({ signIns, keys, debug })
+  const { headersFor } = createServerHeaders({ signIns, keys, fetchImpl, debug })
   const { scopeFor, endIfNotEnough } = createFurtherAccess({ signIns })
-  const toolLists = createToolLists({ appVersion })
+  const toolLists = createToolLists({ appVersion, fetchImpl })
   const savedToolLists = createSavedToolLists({
     lists,
     keys,
@@ -100,9 +106,10 @@ export const createConnectorsController = ({
     headersFor,
     endIfNotEnough,
     appVersion,
+    fetchImpl,
     debug,
   })
-  const trials = createTrials({ call: calls.call, keys, debug })
+  const trials = createTrials({ call: calls.call, keys, fetchImpl, debug })
 
   /** Saves a key for the hosts that the connection calls, as far as its user was told of them. */
   const saveKeyByRef = async ({
@@ -128,7 +135,7 @@ export const createConnectorsController = ({
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,
     saveKeyByRef,
-    signIn: createServerSignIn({ file, scopeFor, openExternal, debug }),
+    signIn: createServerSignIn({ file, scopeFor, openExternal, fetchImpl, debug }),
     saveSignIn: signIns.saveSignIn,
     signOut: signIns.signOut,
 

@@ -16,13 +16,16 @@ export class AnswerTooLong extends Error {
 }
 
 type HeaderTexts = Record<string, string>
-type WebRequest = Omit<RequestInit, 'redirect'> & {
-  headers: HeaderTexts
-  /** The limit from the start of the request to the end of its answer. */
-  timeoutMs: number
-  /** 'follow' only where nothing is secret: all that is sent, and the key, would go to another host. */
-  redirect?: 'manual' | 'error' | 'follow'
-}
+/** What sends the requests. Without one, the system's `fetch` does. */
+export type HttpClient = { fetchImpl?: typeof fetch }
+type WebRequest = Omit<RequestInit, 'redirect'> &
+  HttpClient & {
+    headers: HeaderTexts
+    /** The limit from the start of the request to the end of its answer. */
+    timeoutMs: number
+    /** 'follow' only where nothing is secret: all that is sent, and the key, would go to another host. */
+    redirect?: 'manual' | 'error' | 'follow'
+  }
 type Chunks = AsyncIterable<Uint8Array>
 
 /** Sends a request and reads its whole answer. A refusal comes without the keys that it quotes. */
@@ -44,7 +47,7 @@ export const readBody = async (chunks: Chunks) => {
  */
 export const send = async <Content>(
   url: string,
-  { timeoutMs, signal: stopSignal, ...request }: WebRequest,
+  { timeoutMs, signal: stopSignal, fetchImpl: fetch = globalThis.fetch, ...request }: WebRequest,
   read: (res: Response, chunks: Chunks) => Content | Promise<Content>,
 ) => {
   if (!isSendable(url, request.headers)) throw new Error('The address or the key cannot be sent')

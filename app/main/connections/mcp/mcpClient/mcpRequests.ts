@@ -1,5 +1,5 @@
 import { keysIn } from '../../../platform/keysInTexts'
-import { jsonBody, send } from '../../../platform/webRequest'
+import { type HttpClient, jsonBody, send } from '../../../platform/webRequest'
 import { noAnswerCause } from '../../../state/netError'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { mcpError } from './mcpError'
@@ -12,8 +12,8 @@ const MESSAGE_HEADERS = {
 }
 
 type HeaderTexts = Record<string, string>
-/** Gives credentials that can be renewed. `stale` are those that the server has just refused. */
-export type HeaderSource = (stale?: HeaderTexts) => Promise<HeaderTexts>
+/** Gives credentials that can be renewed. They are stale once the server has refused them, as it has `refused`. */
+export type HeaderSource = (stale: boolean, refused?: HeaderTexts) => Promise<HeaderTexts>
 export type Session = {
   /** Some servers give none. */
   id: string | null
@@ -21,17 +21,21 @@ export type Session = {
   serverInfo: unknown
 }
 
-type Server = { url: string; headers: HeaderTexts | HeaderSource; timeoutMs: number }
+type Server = HttpClient & {
+  url: string
+  headers: HeaderTexts | HeaderSource
+  timeoutMs: number
+}
 type Message = { id?: number; method: string; params?: object }
 type Circumstances = { session: Session | null; signal?: AbortSignal }
 
 /** Single messages to an MCP server, each with the user's credentials and the headers of its session. */
-export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
+export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server) => {
   const isSignedIn = typeof headers === 'function'
   /** Every key and token that the server was sent so far, and may repeat. */
   const sentKeys = new Set<string>()
-  const getCredentials = async (stale?: HeaderTexts) => {
-    const credentials = isSignedIn ? await headers(stale) : headers
+  const getCredentials = async (refused?: HeaderTexts) => {
+    const credentials = isSignedIn ? await headers(refused !== undefined, refused) : headers
     for (const key of keysIn(credentials)) sentKeys.add(key)
     return credentials
   }
@@ -40,10 +44,10 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const post = async (
     message: Message,
     { session, signal }: Circumstances,
-    stale?: HeaderTexts,
+    refused?: HeaderTexts,
   ) => {
     const { id } = message
-    const credentials = await getCredentials(stale)
+    const credentials = await getCredentials(refused)
     const request = {
       method: 'POST',
       redirect: 'error' as const,
@@ -55,6 +59,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       body: jsonBody({ jsonrpc: '2.0', ...message }),
       timeoutMs,
       signal,
+      fetchImpl,
     }
     const readReply = async (res: Response, chunks: AsyncIterable<Uint8Array>): Promise<Reply> => {
       const isWanted = res.ok && id !== undefined
@@ -92,6 +97,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       method: 'DELETE',
       headers: { ...credentials, ...sessionHeaders(session) },
       timeoutMs: CLOSE_TIMEOUT_MS,
+      fetchImpl,
     }
     await send(url, request, () => {}).catch(() => {})
   }

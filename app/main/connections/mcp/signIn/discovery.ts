@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { withoutEndSlashes } from '../../../../shared/address'
+import type { HttpClient } from '../../../platform/webRequest'
 import { createMcpClient } from '../mcpClient/mcpClient'
 import type { McpError } from '../mcpClient/mcpError'
 import { findServiceDetails } from './serviceDetails'
@@ -28,14 +29,18 @@ const ResourceSchema = z.object({
 })
 
 /** How one signs in to the MCP server at an address, or null when it takes no sign-in. */
-export const discover = async (url: string): Promise<SignInServer | null> => {
-  const refusal = await askAsNobody(url)
+export const discover = async (
+  url: string,
+  client: HttpClient = {},
+): Promise<SignInServer | null> => {
+  const refusal = await askAsNobody(url, client)
   if (refusal?.status !== 401) return null
   const challenge = parseChallenge(refusal.challenge ?? null)
 
-  const about = await findPublished(resourceUrls(url, challenge.resource_metadata), ResourceSchema)
+  const places = resourceUrls(url, challenge.resource_metadata)
+  const about = await findPublished(places, ResourceSchema, client)
   const { origin, href } = new URL(url)
-  const service = await findServiceDetails(about?.authorization_servers[0] || origin)
+  const service = await findServiceDetails(about?.authorization_servers[0] || origin, client)
   if (!service) {
     if (!about) return null
     throw signInError('the server asks for a sign-in but its sign-in service publishes no details')
@@ -73,8 +78,8 @@ const isFor = (resource: string, url: string) => {
 }
 
 /** A server that wants a sign-in refuses to begin a session, or to list its tools in one, and says where. */
-const askAsNobody = async (url: string) => {
-  const client = createMcpClient({ url, timeoutMs: REQUEST_TIMEOUT_MS })
+const askAsNobody = async (url: string, { fetchImpl }: HttpClient) => {
+  const client = createMcpClient({ url, timeoutMs: REQUEST_TIMEOUT_MS, fetchImpl })
   const refusal = await client.listTools().then(
     () => null,
     (error: McpError) => error,

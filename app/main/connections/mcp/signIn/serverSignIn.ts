@@ -1,5 +1,6 @@
 import { hostOf } from '../../../../shared/address'
 import { unlessAborted } from '../../../platform/unlessAborted'
+import type { HttpClient } from '../../../platform/webRequest'
 import type { Debug } from '../../../state/debugLog'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import type { FurtherAccess } from '../furtherAccess'
@@ -9,7 +10,7 @@ import { signIn } from './signIn'
 import { type SignInError, signInError } from './signInError'
 import { revoke } from './tokens'
 
-type Dependencies = {
+type Dependencies = HttpClient & {
   /** All that a sign-in to a server has to allow. */
   scopeFor: FurtherAccess['scopeFor']
   file: Pick<ConnectorsFile, 'readClients' | 'changeClients'>
@@ -25,11 +26,17 @@ type Request = {
 }
 
 /** Signs the user in to MCP servers of which nothing but the address is known. Nothing of it is saved. */
-export const createServerSignIn = ({ file, scopeFor, openExternal, debug }: Dependencies) => {
-  const { findClient, registerAt, forgetClient } = createSavedRegistrations({ file })
+export const createServerSignIn = ({
+  file,
+  scopeFor,
+  openExternal,
+  fetchImpl,
+  debug,
+}: Dependencies) => {
+  const { findClient, registerAt, forgetClient } = createSavedRegistrations({ file, fetchImpl })
 
   const signInAt = async ({ url, name, signal }: Request) => {
-    const found = await discover(url)
+    const found = await discover(url, { fetchImpl })
     if (!found) {
       throw signInError('this server does not ask for a sign-in - it takes a key, or none')
     }
@@ -37,6 +44,7 @@ export const createServerSignIn = ({ file, scopeFor, openExternal, debug }: Depe
     const options = {
       registerAt: (redirectUri: string) => registerAt(server, redirectUri),
       openExternal,
+      fetchImpl,
       signal,
       serverName: name || hostOf(url),
     }
@@ -59,7 +67,10 @@ export const createServerSignIn = ({ file, scopeFor, openExternal, debug }: Depe
       return record
     } catch (thrown) {
       // Its tokens may still come. Nobody would use them, but they would stay good.
-      signingIn.then(revoke, () => {})
+      signingIn.then(
+        (record) => revoke(record, { fetchImpl }),
+        () => {},
+      )
       const error = signal?.aborted
         ? signInError('the sign-in was cancelled', { cancelled: true })
         : (thrown as SignInError)

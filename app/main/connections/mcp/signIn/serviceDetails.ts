@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { withoutEndSlashes } from '../../../../shared/address'
+import type { HttpClient } from '../../../platform/webRequest'
 import { findPublished, OptionalText } from './signInService'
 
 const DetailsSchema = z.object({
@@ -13,7 +14,7 @@ const DetailsSchema = z.object({
 })
 
 /** What the sign-in service at an address publishes about itself, or null. */
-export const findServiceDetails = async (address: string) => {
+export const findServiceDetails = async (address: string, client: HttpClient) => {
   // Anybody can claim to be another service, lead the user to its page, and ask for the codes that it gives. Some are
   // that service, at a second address: then codes and tokens go to the first.
   const isTrusted = (endpoint: string, issuer = address) =>
@@ -22,7 +23,7 @@ export const findServiceDetails = async (address: string) => {
   const schema = DetailsSchema.refine((details) =>
     isTrusted(details.token_endpoint, details.issuer),
   )
-  const details = await findPublished(metadataUrls(address), schema)
+  const details = await findPublished(metadataUrls(address), schema, client)
   if (!details) return null
   const { issuer = address, revocation_endpoint: revocation } = details
   return {

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import type { HttpClient } from '../../../platform/webRequest'
 import { noAnswerCause } from '../../../state/netError'
 import type { SignInServer } from './discovery'
 import type { Registration } from './registration'
@@ -33,16 +34,19 @@ const TokensSchema = z.object({
 export const requestTokens = async (
   source: TokenSource & { refreshToken?: string | null },
   grant: Grant,
+  { fetchImpl }: HttpClient = {},
 ): Promise<TokenRecord> => {
   const { clientSecret = '', resource, tokenEndpoint } = source
   const { grant_type, redirect_uri, ...granted } = grant
   const secrets = { ...granted, clientSecret }
   const { fields, login } = credentialsOf(source)
   const form = new URLSearchParams({ ...grant, resource, ...fields })
-  const answer = await postToService(tokenEndpoint, form, { secrets, login }).catch((error) => {
-    const cause = noAnswerCause(error)
-    throw signInError(`could not reach the server's sign-in (${cause})`, { transient: true })
-  })
+  const answer = await postToService(tokenEndpoint, form, { secrets, login, fetchImpl }).catch(
+    (error) => {
+      const cause = noAnswerCause(error)
+      throw signInError(`could not reach the server's sign-in (${cause})`, { transient: true })
+    },
+  )
   const { res, json, error, reason } = answer
   const { data } = TokensSchema.safeParse(json)
   if (!res.ok || !data) {
@@ -77,12 +81,16 @@ const endOf = (expiresIn: unknown) => {
 }
 
 /** Renews a sign-in. Of a service that gives new refresh tokens, the old one is of no use afterwards. */
-export const refresh = async (record: TokenRecord): Promise<TokenRecord> => {
+export const refresh = async (
+  record: TokenRecord,
+  client: HttpClient = {},
+): Promise<TokenRecord> => {
   const { refreshToken } = record
   if (!refreshToken) {
     throw signInError('the sign-in has ended and cannot be renewed', { signedOut: true })
   }
-  return requestTokens(record, { grant_type: 'refresh_token', refresh_token: refreshToken })
+  const grant = { grant_type: 'refresh_token', refresh_token: refreshToken }
+  return requestTokens(record, grant, client)
 }
 
 export const isFresh = (
@@ -91,7 +99,7 @@ export const isFresh = (
 ) => Boolean(accessToken) && (!expiresAt || expiresAt - REFRESH_SKEW_MS > now)
 
 /** Withdraws a sign-in where it can be. Answers whether that worked, and never fails. */
-export const revoke = async (record: TokenRecord) => {
+export const revoke = async (record: TokenRecord, { fetchImpl }: HttpClient = {}) => {
   const { revocationEndpoint, refreshToken, accessToken } = record
   if (!revocationEndpoint) return false
   const { fields, login } = credentialsOf(record)
@@ -100,7 +108,7 @@ export const revoke = async (record: TokenRecord) => {
     token_type_hint: refreshToken ? 'refresh_token' : 'access_token',
     ...fields,
   })
-  return postToService(revocationEndpoint, form, { login }).then(
+  return postToService(revocationEndpoint, form, { login, fetchImpl }).then(
     ({ res }) => res.ok,
     () => false,
   )
