@@ -33,7 +33,7 @@ export const registerIpc = (platform: Platform) => {
     isDriving: () => runs.runState.isDriving(),
     tellOfRun: () => runs.driving.tellAgain(),
   })
-  const service = createService({ platform, stores, shell })
+  const service = createService({ stores, shell })
   const schedules = createSchedules({
     platform,
     stores,

@@ -6,6 +6,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import { unreachable } from '../state/netError'
 import type { AccountChange } from './accountChanges'
 import type { AccountState } from './accountState'
+import { APP_RELEASE_ID } from './reports/appReleaseId'
 import { bearer, failed, isAccepted, REVOKE_ROUTE, sendToService } from './serviceCall'
 import type { WelcomePage } from './welcomePage'
 
@@ -23,7 +24,6 @@ type Dependencies = {
   cookies: Partition['cookies']
   state: Pick<AccountState, 'signIn'>
   welcomePage: WelcomePage
-  appReleaseId: string | null
   startSyncs: () => void
   debug: Debug
 }
@@ -34,7 +34,6 @@ export const createCodeExchange = ({
   cookies,
   state,
   welcomePage,
-  appReleaseId,
   startSyncs,
   debug,
 }: Dependencies) => {
@@ -56,7 +55,7 @@ export const createCodeExchange = ({
       route: EXCHANGE_ROUTE,
       body: {
         api_key_name: `Desktop app (${hostname()})`,
-        app_release_id: appReleaseId,
+        app_release_id: APP_RELEASE_ID,
         platform: process.platform,
       },
     })

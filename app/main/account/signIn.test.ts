@@ -3,6 +3,7 @@ import { expect, test } from 'vitest'
 import { startAccount } from '../../testing/account/startAccount'
 import type { Disturbance } from '../../testing/velmoService/disturbances'
 import { unreachable } from '../state/netError'
+import { APP_RELEASE_ID } from './reports/appReleaseId'
 
 const EXCHANGE = 'POST /api/auth/desktop/exchange'
 
@@ -32,7 +33,7 @@ test('a sign-in on the site gives the program a key, and nobody else hears of it
   expect(exchange?.headers.authorization).toBeUndefined()
   expect(exchange?.body).toEqual({
     api_key_name: `Desktop app (${hostname()})`,
-    app_release_id: 'release-1',
+    app_release_id: APP_RELEASE_ID,
     platform: process.platform,
   })
   expect([...browser.cookies.keys()]).toEqual(['velmo_session'])

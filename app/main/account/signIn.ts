@@ -23,7 +23,7 @@ export const createSignIn = ({ settings, windows, changes, exchangeCode, debug }
     // A sign-out that is under way would close the window.
     await changes.inOrder(async () => {})
     const change = changes.asOfNow()
-    const base = serviceBase(settings)
+    const base = serviceBase(settings.getNonSecret())
     if (base === LOCAL_SITE && (await isOtherServer(base))) return failed(PORT_TAKEN)
     const { darkMode } = settings.getNonSecret()
     const path = signUp ? '/account/sign-up' : '/account/sign-in'

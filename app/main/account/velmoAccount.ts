@@ -41,7 +41,6 @@ type Dependencies = Pick<Platform, 'BrowserWindow' | 'session'> &
     onOtherAccount: () => void
     flushReports: () => Promise<unknown>
     sweepInterruptedRuns: () => Promise<unknown>
-    appReleaseId: string | null
     platform?: string
     debug: Debug
   }
@@ -65,7 +64,6 @@ export const createVelmoAccountController = ({
   onOtherAccount,
   flushReports,
   sweepInterruptedRuns,
-  appReleaseId,
   platform,
   now,
   setTimer,
@@ -115,7 +113,6 @@ export const createVelmoAccountController = ({
     cookies,
     state,
     welcomePage,
-    appReleaseId,
     startSyncs,
     debug,
   })

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { isRecord } from '../../shared/isRecord'
 import { withoutKeys } from '../platform/keysInTexts'
 import { unreachable } from '../state/netError'
 
@@ -25,7 +26,7 @@ const REFUSED = ['refusal', 'content_filter']
 export const hasRefused = (reason: UnfinishedReason | null) => REFUSED.includes(reason?.code ?? '')
 
 export const isModelError = (error: unknown): error is ModelError =>
-  error instanceof Error && 'kind' in error
+  isRecord(error) && 'kind' in error
 
 /** The user has ended the run, or this part of it. */
 export const isStop = (error: unknown) => isModelError(error) && error.kind === 'stopped'

@@ -1,5 +1,5 @@
 import type { SettingsState } from '../../shared/records/settings'
-import type { Reporter } from '../account/reports/runReports'
+import type { Reporter } from '../account/reports/reporter'
 import type { Debug } from '../state/debugLog'
 import type { Chat } from './chat'
 import type { Desk } from './desk'

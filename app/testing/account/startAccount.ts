@@ -96,7 +96,6 @@ export const startAccount = async ({
     onOtherAccount: () => void asked.push('onOtherAccount'),
     flushReports: note('flushReports'),
     sweepInterruptedRuns: note('sweepInterruptedRuns'),
-    appReleaseId: 'release-1',
     platform: 'linux',
     now: clock.now,
     setTimer: clock.setTimer,

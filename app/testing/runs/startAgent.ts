@@ -136,7 +136,7 @@ export const startAgent = async (
       refreshAccount: async () => ({ ok: true, user: { user_email_verified: ann.isConfirmed } }),
       noteOutOfCredits: async () => told('out of credits'),
     },
-    reports: createRunReports({ ...parts, appReleaseId: null }),
+    reports: createRunReports(parts),
     diagnostics,
     scheduler: {
       noteRunStarted: (id, nonce) => {

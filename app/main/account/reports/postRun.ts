@@ -2,7 +2,7 @@ import type { Debug } from '../../state/debugLog'
 import type { RunRow } from './runRow'
 import { trySend } from './trySend'
 
-type Post = { base: string; apiKey: string; payload: RunRow; debug: Debug }
+type Post = { base: string; apiKey: string; payload: RunRow; debug?: Debug }
 
 /** Sends one report. The service keeps the latest of each run. */
 export const postRun = async ({ base, apiKey, payload, debug }: Post) => {
@@ -10,10 +10,10 @@ export const postRun = async ({ base, apiKey, payload, debug }: Post) => {
   const request = { base, apiKey, method: 'POST', route: '/api/runs', body: payload } as const
   const result = await trySend({ ...request, what: 'run report' })
   if (result.ok) {
-    debug('runReport.sent', { runId, outcome, turns })
-  } else {
-    const { status, error } = result
-    debug('runReport.failed', { status, error, runId, outcome })
+    debug?.('runReport.sent', { runId, outcome, turns })
+    return result
   }
-  return result
+  const { status, error } = result
+  debug?.('runReport.failed', { status, error, runId, outcome })
+  return { ok: false, status: status ?? null, error } as const
 }

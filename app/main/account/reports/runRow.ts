@@ -5,6 +5,7 @@ import type { RunReport } from '../../../shared/records/runReport'
 import { clean } from '../../../shared/runSummary'
 import { isModelError } from '../../modelAccess/modelErrors'
 import { summarizeError } from '../../state/debugLog'
+import { APP_RELEASE_ID } from './appReleaseId'
 
 const MAX_CODE_CHARS = 80
 const MAX_DETAIL_CHARS = 200
@@ -18,7 +19,8 @@ export type RunRow = { run_id: string; run_outcome: string; run_turns?: number |
 type ReportedRun = {
   plan: ReportedPlan
   outcome: OutcomeCode
-  appReleaseId: string | null
+  /** The model that the run had last. */
+  model?: string | null
   provider?: string | null
   autonomous?: boolean | null
   platform?: string
@@ -34,7 +36,7 @@ type ReportedPlan = { warehouse: Pick<RunReport, 'id'> & Partial<RunReport> } & 
 export const buildPayload = ({
   plan,
   outcome,
-  appReleaseId,
+  model = plan.warehouse.model,
   provider = null,
   autonomous = null,
   platform = process.platform,
@@ -53,9 +55,9 @@ export const buildPayload = ({
     api_ids: filled(warehouse.apiIds),
     mcp_server_ids: filled(warehouse.mcpServerIds),
     project_id: warehouse.projectId || null,
-    run_model: warehouse.model ?? null,
+    run_model: model ?? null,
     run_platform: platform,
-    app_release_id: appReleaseId,
+    app_release_id: APP_RELEASE_ID,
     run_turns: warehouse.turns || null,
     run_billed_usd_micros: microdollars(usage?.billedUsd),
     run_provider_cost_usd_micros: microdollars(usage?.providerUsd),
@@ -78,18 +80,14 @@ export const buildPayload = ({
   }
 }
 
-type MissedTask = {
-  taskId: string | null
-  scheduledTaskId: string
-  appReleaseId: string | null
-}
+export type MissedTask = { taskId: string | null; scheduledTaskId: string }
 
 /** What the service is told of a task that was due and is gone, so that no run came of it. */
-export const buildTaskMissing = ({ taskId, scheduledTaskId, appReleaseId }: MissedTask) => ({
+export const buildTaskMissing = ({ taskId, scheduledTaskId }: MissedTask) => ({
   run_id: randomUUID(),
   run_outcome: 'task_missing' as const,
   run_platform: process.platform,
-  app_release_id: appReleaseId,
+  app_release_id: APP_RELEASE_ID,
   task_id: taskId,
   scheduled_task_id: scheduledTaskId,
   run_started_at: new Date().toISOString(),

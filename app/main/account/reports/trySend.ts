@@ -3,7 +3,7 @@ import { bearer, isAccepted, sendToService } from '../serviceCall'
 
 export type SendResult = { ok: true } | SendFailure
 /** Without a status the service has not answered. */
-type SendFailure = { ok: false; status?: number; error: string }
+type SendFailure = { ok: false; status?: number | null; error: string }
 
 type Sending = {
   base: string

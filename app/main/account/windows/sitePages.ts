@@ -31,7 +31,7 @@ export const createSitePageOpener =
   ({ purpose, path, query, onOpened, ...look }: SitePage) =>
     windows.openOnce(purpose, async () => {
       const change = changes.asOfNow()
-      const base = serviceBase(settings)
+      const base = serviceBase(settings.getNonSecret())
       // The user sees it at once, however slow the service is.
       const window = windows.open(purpose, look)
       offerBrowser(window, base)

@@ -7,7 +7,8 @@ import type { ListedConnection } from '../connection/connection'
 import { revoke, type TokenRecord } from './signIn/tokens'
 
 type Place = Pick<ListedConnection, 'ref' | 'host'>
-type SignedInServer = Place & { name: string }
+/** The label is what the vault names the sign-in after. */
+type SignedInServer = Place & ({ name: string; label?: string } | { label: string; name?: string })
 type Dependencies = HttpClient & {
   credentials: Pick<
     Credentials,
@@ -20,12 +21,12 @@ export type SavedSignIns = ReturnType<typeof createSavedSignIns>
 /** The users' sign-ins to MCP servers. They lie in the vault, each for the host of its server alone. */
 export const createSavedSignIns = ({ credentials, fetchImpl, debug }: Dependencies) => {
   const saveSignIn = (owner: string, server: SignedInServer, record: TokenRecord) => {
-    const { ref, host, name } = server
+    const { ref, host, name, label = name } = server
     return credentials.saveApiKey(owner, {
       ref,
       hosts: [host],
       clearHosts: isInClear(record.resource) ? [host] : [],
-      label: name,
+      label,
       secret: JSON.stringify(record),
       kind: 'oauth',
     })

@@ -17,7 +17,7 @@ const SearchSchema = z.object({
     z.object({
       /** Begins with the label of its project. */
       name: z.string(),
-      skill_id: z.string(),
+      skill_id: text,
       description: text,
       access: text,
       score: count,

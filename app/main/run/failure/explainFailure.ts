@@ -1,7 +1,7 @@
 import type { FailedStep } from '../../../shared/records/agentStep'
 import type { NonSecretSettings } from '../../../shared/records/settings'
 import { NO_LOCAL_SERVICE } from '../../account/localService'
-import type { Reporter } from '../../account/reports/runReports'
+import type { Reporter } from '../../account/reports/reporter'
 import { velmoRunErrorCode } from '../../account/runErrorCode'
 import type { VelmoAccount } from '../../account/velmoAccount'
 import { isModelError, isRetryableStatus, refusalOf } from '../../modelAccess/modelErrors'
