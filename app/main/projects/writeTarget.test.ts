@@ -51,7 +51,7 @@ test('who owns no project gets one from the service', () => {
 })
 
 test.each([
-  ['', "user's desk"],
+  [undefined, "user's desk"],
   [' @home.example', "user's desk"],
   [`${'x'.repeat(300)}@home.example`, `${'x'.repeat(173)}'s desk`],
 ])('the starter of %j is called %j', (address, name) => {

@@ -15,7 +15,7 @@ const STARTER_TAIL_RE = / (?:\d{4}-\d\d-\d\d(?: \d\d(?::\d\d:\d\d)?)?|[a-z2-7]{4
 export const writeTarget = (
   cache: ProjectsCache | null,
   projectId: string | null,
-  email: string,
+  email?: string | null,
 ): WriteTarget => {
   const editable = [projectId, cache?.currentProjectId ?? null]
     .map((id) => projectInfo(cache, id))
@@ -33,7 +33,7 @@ const oldestFirst = (a: Project, b: Project) =>
   compareNames(a.created_at ?? '', b.created_at ?? '') || compareNames(a.project_id, b.project_id)
 
 /** Finds the starter with the plain name, or else with the shortest. */
-const findStarter = (projects: Project[], email: string) => {
+const findStarter = (projects: Project[], email?: string | null) => {
   const plain = starterProjectName(email).toLowerCase()
   const rankOf = ({ project_name }: Project) => (tidy(project_name) === plain ? 0 : 1)
   return projects
@@ -42,17 +42,17 @@ const findStarter = (projects: Project[], email: string) => {
 }
 
 /** The project that every account gets when it is made. */
-export const starterProjectName = (email: string) => {
-  const [localPart = ''] = email.split('@')
+export const starterProjectName = (email?: string | null) => {
+  const [localPart = ''] = (email ?? '').split('@')
   const maxChars = STARTER_MAX_NAME - STARTER_SUFFIX.length - LONGEST_TAIL.length
   return `${(localPart.trim() || 'user').slice(0, maxChars)}${STARTER_SUFFIX}`
 }
 
-export const looksLikeStarter = (projectName: string, email: string) => {
+export const looksLikeStarter = (projectName?: string | null, email?: string | null) => {
   const plain = starterProjectName(email).toLowerCase()
   const name = tidy(projectName)
   return (
     name === plain || (name.startsWith(plain) && STARTER_TAIL_RE.test(name.slice(plain.length)))
   )
 }
-const tidy = (name: string) => name.trim().toLowerCase()
+const tidy = (name?: string | null) => (name ?? '').trim().toLowerCase()

@@ -21,6 +21,7 @@ export type TokenRecord = TokenSource & {
   /** In milliseconds since 1970. Null for one that does not end. */
   expiresAt: number | null
 }
+type Texts = Record<string, string>
 type Grant = { grant_type: string; redirect_uri?: string } & Record<string, string>
 
 const TokensSchema = z.object({
@@ -39,8 +40,8 @@ export const requestTokens = async (
   const { clientSecret = '', resource, tokenEndpoint } = source
   const { grant_type, redirect_uri, ...granted } = grant
   const secrets = { ...granted, clientSecret }
-  const { fields, login } = credentialsOf(source)
-  const form = new URLSearchParams({ ...grant, resource, ...fields })
+  const { id, secret, login } = credentialsOf(source)
+  const form = new URLSearchParams({ ...grant, ...id, resource, ...secret })
   const answer = await postToService(tokenEndpoint, form, { secrets, login, fetchImpl }).catch(
     (error) => {
       const cause = noAnswerCause(error)
@@ -67,12 +68,19 @@ export const requestTokens = async (
 }
 
 /** How the program tells a service which of its clients it is: in the form, or in a header. */
-const credentialsOf = ({ clientId, clientSecret, isSecretInHeader }: Registration) => {
+const credentialsOf = ({
+  clientId,
+  clientSecret,
+  isSecretInHeader,
+}: Registration): { id?: Texts; secret?: Texts; login?: Texts } => {
   if (clientSecret && isSecretInHeader) {
     const pair = [clientId, clientSecret].map(encodeURIComponent).join(':')
-    return { fields: {}, login: { authorization: `Basic ${btoa(pair)}` } }
+    return { login: { authorization: `Basic ${btoa(pair)}` } }
   }
-  return { fields: { client_id: clientId, ...(clientSecret && { client_secret: clientSecret }) } }
+  return {
+    id: { client_id: clientId },
+    ...(clientSecret && { secret: { client_secret: clientSecret } }),
+  }
 }
 
 const endOf = (expiresIn: unknown) => {
@@ -102,11 +110,12 @@ export const isFresh = (
 export const revoke = async (record: TokenRecord, { fetchImpl }: HttpClient = {}) => {
   const { revocationEndpoint, refreshToken, accessToken } = record
   if (!revocationEndpoint) return false
-  const { fields, login } = credentialsOf(record)
+  const { id, secret, login } = credentialsOf(record)
   const form = new URLSearchParams({
     token: refreshToken || accessToken,
     token_type_hint: refreshToken ? 'refresh_token' : 'access_token',
-    ...fields,
+    ...id,
+    ...secret,
   })
   return postToService(revocationEndpoint, form, { login, fetchImpl }).then(
     ({ res }) => res.ok,
