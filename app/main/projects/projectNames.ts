@@ -6,7 +6,7 @@ export const byName = (a: Pick<Project, 'project_name'>, b: Pick<Project, 'proje
   compareNames(a.project_name, b.project_name)
 
 export const findCachedProject = (cache: ProjectsCache | null, projectId: string | null) =>
-  cache?.projects.find(({ project_id }) => project_id === projectId) ?? null
+  (cache?.projects ?? []).find(({ project_id }) => project_id === projectId) ?? null
 
 /**
  * The name to show for each project, by its id. Projects of one name are told apart, and always over
