@@ -74,6 +74,7 @@ test('a build for trying out holds what lies in the checkout, and is named by it
     'node-screenshots',
     'node-screenshots-win32-x64-msvc',
     'robotjs',
+    'tldts',
     'uiohook-napi',
     'zod',
   ])

@@ -4,6 +4,7 @@ import { type HttpClient, send } from '../../../platform/webRequest'
 import { summarizeError } from '../../../state/debugLog'
 import type { SignInServer } from './discovery'
 import { listenForAnswer } from './loopback'
+import { hasOwnPage } from './ownPage'
 import { type Registration, register } from './registration'
 import { judgeAnswer } from './signInAnswer'
 import { signInError } from './signInError'
@@ -43,8 +44,9 @@ export const signIn = async (
   const { issuer, tokenEndpoint, revocationEndpoint, resource, scope } = server
   const state = randomBytes(24).toString('base64url')
   const verifier = randomBytes(48).toString('base64url')
+  const mustSayFrom = server.issParameter || !(await hasOwnPage(server))
   const { redirectUri, outcome, close } = await listenForAnswer(state, (answer) =>
-    judgeAnswer(answer, { ...server, serverName }),
+    judgeAnswer(answer, { issuer, serverName, mustSayFrom }),
   )
   try {
     const pageFor = ({ clientId }: Registration) =>
