@@ -42,7 +42,9 @@ export const createEditableDefinition = ({ file, lists, projects }: Dependencies
     return {
       ok: false,
       status,
-      error: mayNotEdit ? `${name} belongs to a project you can't edit.` : error,
+      error: mayNotEdit
+        ? `${name} belongs to a project you can't edit.`
+        : error || 'VelmoLink could not be reached.',
     }
   }
 
