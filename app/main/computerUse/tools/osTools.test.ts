@@ -88,10 +88,11 @@ test('keys go to the program of a window, and the report of a run names no more 
 })
 
 test('a run that goes on after a pause keeps its browser', async () => {
-  const { call, focusApps } = await startRun({ browser: 'Safari' })
+  const { call, focusApps, readPlan } = await startRun({ browser: 'Safari' })
   await call('openUrl', { url: 'shop.test' }, failed)
   await call('newTab')
   expect(focusApps()).toEqual(['Safari', null])
+  expect(await readPlan()).toMatchObject({ warehouse: { domains: ['shop.test'] } })
 })
 
 test('what fails is told to the model and to the user, and leaves no secret in the log', async () => {
