@@ -45,7 +45,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     monitor: Pick<InputMonitor, 'arm' | 'disarm' | 'grace'>
     input: Pick<InputController, 'restoreClipboard'>
     mainWindow: MainWindow
-    writing: Pick<Writing, 'finish' | 'isWriting' | 'isUnfinished' | 'whenDone'>
+    writing: Pick<Writing, 'finish' | 'hasJustAsked' | 'isWriting' | 'isUnfinished' | 'whenDone'>
     overlay: Pick<
       OverlayController,
       'showInactive' | 'hide' | 'setTurnState' | 'bounds' | 'clearPlan'

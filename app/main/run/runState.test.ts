@@ -59,7 +59,7 @@ test('a drive takes all that it needs, and lets go of it, in one order', () => {
     ['chord.arm'],
     ['log', 'turn.state', { state: 'ai', prev: 'idle', reason: 'arm' }],
     ['overlay', 'ai', expect.objectContaining({ stopHotkey: CHORD, composing: false })],
-    ['monitor.arm'],
+    ['monitor.arm', { isAsked: true }],
     ['display.hold', 'prevent-display-sleep'],
     ['overlay', 'ai', { stopHotkey: CHORD }],
     ['menu', true],

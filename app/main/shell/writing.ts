@@ -35,8 +35,9 @@ export const createWriting = ({
 
   const isUnfinished = () => unfinished.size > 0
   const hasWritten = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
+  const hasJustAsked = () => now() - askedAt < 1000
   /** Until a whole second has passed, it may have been the press with which they have asked. */
-  const isAtWork = () => now() - askedAt >= 1000 && getIdleSeconds() < 1
+  const isAtWork = () => !hasJustAsked() && getIdleSeconds() < 1
   const isWriting = () => hasWritten() || isAtWork() || isLocked()
 
   const leave = (window: unknown) => {
@@ -59,6 +60,7 @@ export const createWriting = ({
       lastAt = Number.NEGATIVE_INFINITY
       askedAt = now()
     },
+    hasJustAsked,
     isUnfinished,
     isWriting,
     whenDone: async (signal?: AbortSignal) => {

@@ -28,7 +28,9 @@ if (seed === undefined) {
   const { runHistory } = await import('./runHistory')
   if (count) {
     const failed = await runHistories({ first: seed, count })
-    for (const { seed, problems } of failed) print(`${seed}: ${problems.join('\n')}\n`)
+    for (const { seed, problems, before } of failed) {
+      print(`${seed}: ${problems.join('\n')}\n${before.join('\n')}\n`)
+    }
     process.exit(failed.length > 0 ? 1 : 0)
   }
   const { happened, problems } = await runHistory(seed)

@@ -13,6 +13,7 @@ import { createModels } from './startModels'
 import { startPeople } from './startPeople'
 
 const ACTS = 8
+export const PROBLEM = 'PROBLEM'
 /** Most histories have about as many moments. */
 const MOMENTS = 120
 
@@ -41,7 +42,7 @@ export const runHistory = async (seed: number) => {
   let moments = 0
   const note = (what: string) => void happened.push(`${moments} ${what}`)
   const onProblem = (problem: string) => {
-    note(`PROBLEM: ${problem}`)
+    note(`${PROBLEM}: ${problem}`)
     problems.push(problem)
   }
   const moment = (what: string) => {

@@ -18,6 +18,7 @@ const see =
     matcher.observe(kind, place(at))
 const press = (matcher: Matcher) => matcher.observe('button', { x: 10, y: 10 }, true)
 const grace = (matcher: Matcher) => matcher.grace()
+const beginUnasked = (matcher: Matcher) => matcher.reset({ isAsked: false })
 
 const startMatcher = () => {
   const clock = fakeClock()
@@ -115,6 +116,13 @@ test.each<{ why: string; steps: Step[]; fromStart?: boolean }>([
       [0, grace],
       [999, see('key'), 'grace'],
       [1, see('key'), 'interrupt'],
+    ],
+  },
+  {
+    why: 'a letter to somebody else counts at once when no gesture has set the agent to work',
+    steps: [
+      [0, beginUnasked],
+      [0, see('key'), 'interrupt'],
     ],
   },
   {

@@ -72,12 +72,16 @@ export const createInputMatcher = ({
     graceFrom = now() - graceMs
     graceUntil = now() + graceMs
   }
-  const reset = () => {
+  const endGrace = () => {
+    graceUntil = Math.min(graceUntil, now())
+  }
+  const reset = ({ isAsked = true } = {}) => {
     posts = []
     unechoedMoves = 0
     pointer = undefined
     anchor = undefined
-    grace()
+    if (isAsked) grace()
+    else endGrace()
   }
 
   /** Answers what is to be called at its end. */
@@ -90,7 +94,7 @@ export const createInputMatcher = ({
   }
   const expect = (kind: InputKind, place?: Point) => {
     // From now on the user may lose a letter or a click to the agent's.
-    graceUntil = Math.min(graceUntil, now())
+    endGrace()
     return addPost(kind, place)
   }
   const expectDuring = (kind: InputKind) => addPost(kind, undefined, Number.POSITIVE_INFINITY)

@@ -61,10 +61,11 @@ export const createInputMonitor = ({
     lookForLock()
   }
 
-  const arm = () => {
+  /** Without a gesture of the user that has just asked for it, all that they do belongs to something else. */
+  const arm = ({ isAsked = true } = {}) => {
     if (armed) return
     armed = true
-    matcher.reset()
+    matcher.reset({ isAsked })
     hook.on('input', observeInput)
     hook.start()
     subscription = spaces?.subscribe(() => matcher.observe('space'))
