@@ -4,6 +4,7 @@ import { HOSTED_KEY_PREFIX, looksLikeSecret } from './secretPatterns'
 test.each([
   ['The Password is hunter2', 'credential value'],
   ['password:hunter2', 'credential value'],
+  ['pass\u2060word: hunter2', 'credential value'],
   ['api-key\n=\n\n x1', 'credential value'],
   ['The otp is 123456', 'credential value'],
   ['Pays with 4111 1111-1111 1111', 'card-shaped number'],

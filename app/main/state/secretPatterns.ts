@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../shared/hiddenCharacters'
 import { oneLine } from '../../shared/oneLine'
 
 /** The key of every VelmoLink account begins so. */
@@ -40,6 +41,6 @@ const SECRET_PATTERNS = [
 
 /** What kind of secret a text seems to hold, if any. Nothing of the kind is ever remembered. */
 export const looksLikeSecret = (text?: string | null) => {
-  const line = oneLine(text)
+  const line = oneLine(withoutHidden(text ?? ''))
   return SECRET_PATTERNS.find(({ pattern }) => pattern.test(line))?.label ?? null
 }
