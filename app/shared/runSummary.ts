@@ -9,7 +9,8 @@ export const clean = (line: unknown) => {
   const words = line
     .toLowerCase()
     .split(/\s+/)
-    .filter((word) => word && !PRIVATE_WORD.test(word))
+    // A dot that stands alone is no word.
+    .filter((word) => word && word !== '.' && !PRIVATE_WORD.test(word))
   const summary = words.join(' ').replace(/\.+$/, '')
   // A longer line is the request itself, not a description of it.
   return words.length < 2 || summary.length > MAX_CHARS ? null : summary
