@@ -8,7 +8,7 @@ import { afterEach, expect, onTestFinished, test } from 'vitest'
 import { plainSettings } from '../../../testing/plainSettings'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
 import { clearLogContext, setLogContext } from '../debugLog'
-import { createDiagnosticsController } from './diagnostics'
+import { buildReport, createDiagnosticsController } from './diagnostics'
 
 afterEach(clearLogContext)
 
@@ -140,6 +140,15 @@ test('feedback takes the log along without another question, and leaves that for
     { trigger: 'feedback', error: null, run_id: 'wrun_1' },
     { trigger: 'rendererGone', error: { message: 'crashed (5)' }, run_id: 'wrun_2' },
   ])
+})
+
+test('a report that names no run is of the one that drives, if any does', async () => {
+  const { diagnostics } = await start()
+  const report = () =>
+    buildReport({ trigger: 'run', snapshot: diagnostics.snapshot(), logPath: 'none' })
+  expect(report()).toMatchObject({ run_id: null, error: null, log_text: '' })
+  setLogContext({ _wrun: 'wrun_1' })
+  expect(report()).toMatchObject({ run_id: 'wrun_1' })
 })
 
 test.each([

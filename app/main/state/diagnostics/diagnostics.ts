@@ -24,7 +24,7 @@ const PROMPT = {
 type Problem = {
   trigger: 'uncaughtException' | 'rendererGone' | 'run' | 'feedback'
   error?: unknown
-  /** The run in which it happened. */
+  /** The run in which it happened. Left out, it is the one that drives now. */
   runId?: string | null
 }
 type Outcome =
@@ -86,16 +86,14 @@ export const createDiagnosticsController = ({
   /** Offers a report of a fault that the program cannot explain. The user is asked once per launch. */
   const offer = async ({ trigger, error }: Omit<Problem, 'runId'>): Promise<Outcome> => {
     // The user may answer hours later, during another run.
-    const { _wrun: runId } = getLogContext()
+    const runId = currentRunId()
     const apiKey = await getApiKey()
     // Another offer may have come while the key was read.
     if (offered) return { ok: false, skipped: 'already offered' }
     if (!apiKey) return { ok: false, skipped: 'signed out' }
     offered = true
     const isWanted = await ask(trigger)
-    return isWanted
-      ? send(apiKey, { trigger, error, runId: runId ? String(runId) : null })
-      : { ok: false, skipped: 'declined' }
+    return isWanted ? send(apiKey, { trigger, error, runId }) : { ok: false, skipped: 'declined' }
   }
   const ask = async (trigger: Problem['trigger']) => {
     try {
@@ -116,13 +114,25 @@ export const createDiagnosticsController = ({
   return { offer, sendForRun, snapshot }
 }
 
+/** The service's id of the run that drives now. */
+const currentRunId = () => {
+  const { _wrun: runId } = getLogContext()
+  return runId ? String(runId) : null
+}
+
 type ReportSources = Problem & { snapshot: StartupSnapshot; logPath: string }
 
 /** Its names are those that the hosted service reads. */
-export const buildReport = ({ trigger, error, snapshot, logPath, runId }: ReportSources) => ({
+export const buildReport = ({
   trigger,
-  error: error === undefined ? null : summarizeError(error),
+  error = null,
+  snapshot,
+  logPath,
+  runId = currentRunId(),
+}: ReportSources) => ({
+  trigger,
+  error: error === null ? null : summarizeError(error),
   app: snapshot,
-  run_id: runId ?? null,
+  run_id: runId,
   log_text: logTail(logPath),
 })
