@@ -26,7 +26,7 @@ type Settings = Pick<
 >
 
 /** A question to the model that the settings name. */
-export type ModelRequest = Omit<TextRequest, 'apiKey' | 'baseUrl' | 'model' | 'debugTag'> & {
+export type ModelRequest = Omit<TextRequest, 'apiKey' | 'baseUrl' | 'model'> & {
   settingsState: Settings
   /** The key of the provider in the settings. */
   apiKey?: string
@@ -36,7 +36,6 @@ export type ModelRequest = Omit<TextRequest, 'apiKey' | 'baseUrl' | 'model' | 'd
   reasoningEffort?: ReasoningEffort
   /** The run that the hosted service bills. No other provider is told. */
   runId?: string | null
-  debugTag?: string
 }
 export type CallModel = ReturnType<typeof createCallModel>
 
@@ -53,13 +52,12 @@ export const createCallModel = ({ postModelRequest }: AdapterDependencies) => {
     responseFormat,
     reasoningEffort,
     runId,
-    debugTag = 'model',
     ...question
   }: ModelRequest) => {
     const { provider } = settingsState
     if (!apiKey) throw configError(lookUp(WITHOUT_KEY, provider) ?? WITHOUT_OPENAI_KEY)
     const model = modelOverride || resolveModelForProvider(provider, settingsState.model)
-    const request = { ...question, apiKey, model, debugTag }
+    const request = { ...question, apiKey, model }
 
     switch (provider) {
       case 'velmolink': {

@@ -24,7 +24,7 @@ export type TextRequest = {
   usageSink?: ModelUsage
   debug?: Debug
   /** The first part of the log's tags. */
-  debugTag: string
+  debugTag?: string
 }
 /** What each adapter is made with. */
 export type AdapterDependencies = { postModelRequest: PostModelRequest }
@@ -33,7 +33,7 @@ export type { ReasoningEffort }
 
 /** The log tells the sizes of what is sent, never the text or the picture. */
 export const logRequest = (request: TextRequest, provider: string, url: string) => {
-  const { debug, debugTag, model, system, userText, imageDataUrl } = request
+  const { debug, debugTag = 'model', model, system, userText, imageDataUrl } = request
   debug?.(`${debugTag}.request`, {
     provider,
     model,
@@ -47,7 +47,7 @@ export const logRequest = (request: TextRequest, provider: string, url: string) 
 type Answer = { provider: string; status: number; text: string; usage: ModelUsage | null }
 
 export const logReply = (request: TextRequest, { provider, status, text, usage }: Answer) => {
-  const { debug, debugTag, model } = request
+  const { debug, debugTag = 'model', model } = request
   // The switch is for developers. The reply may quote a password that the model saw on the screen.
   const showsText = process.env.DEBUG_HOMING && !looksLikeSecret(text)
   debug?.(`${debugTag}.responseOk`, {

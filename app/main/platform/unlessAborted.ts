@@ -1,5 +1,5 @@
 /** Never completes, and fails as soon as the signal fires. It listens no longer once `over` has fired. */
-const untilAborted = (signal: AbortSignal, over?: AbortSignal) =>
+export const untilAborted = (signal: AbortSignal, over?: AbortSignal) =>
   new Promise<never>((_, reject) => {
     const fail = () => reject(signal.reason)
     if (signal.aborted) fail()

@@ -19,7 +19,7 @@ type Request = {
   /** Its reasoning effort reaches only a model that takes one. */
   body: Omit<Body, 'temperature'>
   debug?: Debug
-  debugTag: string
+  debugTag?: string
 }
 
 export const chatCompletionsUrl = (baseUrl: string) =>
@@ -29,7 +29,7 @@ export const chatCompletionsUrl = (baseUrl: string) =>
 export const createPostChatCompletion = ({ postModelRequest }: AdapterDependencies) => {
   const post = expectReply(postModelRequest, 'choices')
 
-  return async ({ url, apiKey, body, debug, debugTag }: Request) => {
+  return async ({ url, apiKey, body, debug, debugTag = 'model' }: Request) => {
     const headers = { 'content-type': 'application/json', authorization: `Bearer ${apiKey}` }
     const providerLabel = 'OpenAI-compatible'
     for (;;) {

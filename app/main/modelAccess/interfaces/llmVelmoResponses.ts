@@ -11,14 +11,14 @@ type Request = TextRequest & {
   responseFormat?: ResponseFormat
   reasoningEffort?: string | null
   runId?: string | null
-  providerLabel: string
+  providerLabel?: string
 }
 
 /** Asks in the Responses shape, which the hosted service and Meta speak. Their models refuse a temperature. */
 export const createLlmVelmoResponses =
   ({ postModelRequest }: AdapterDependencies) =>
-  async ({ responseFormat, reasoningEffort, providerLabel, ...request }: Request) => {
-    const { baseUrl, apiKey, model, imageDataUrl, runId, debug, debugTag } = request
+  async ({ responseFormat, reasoningEffort, providerLabel = 'VelmoLink', ...request }: Request) => {
+    const { baseUrl, apiKey, model, imageDataUrl, runId, debug, debugTag = 'model' } = request
     if (responseFormat && responseFormat.type !== 'json_object') {
       throw new Error(`${providerLabel}: unsupported responseFormat "${responseFormat.type}".`)
     }
