@@ -80,7 +80,7 @@ export const plannerUserText = ({
   return `${joinGiven(blocks)}\n\nReturn the reply or the plan now.`
 }
 
-const osLabel = (platform: string) => OS_LABELS[platform] ?? (platform || 'this OS')
+export const osLabel = (platform: string) => OS_LABELS[platform] ?? (platform || 'this OS')
 const OS_LABELS: Readonly<Record<string, string>> = {
   darwin: 'macOS',
   win32: 'Windows',

@@ -32,13 +32,14 @@ test.each([
   'on $platform with $isAvailable and "$backend" the gate says $expected',
   ({ platform, isAvailable, backend, expected }) => {
     const { safeStorage, asked } = pretendSafeStorage(isAvailable, backend)
-    const { encryptSecret, readSecret, safeStorageAvailable } = createSecretStorage({
-      safeStorage,
-      platform,
-    })
-    const encrypt = () => encryptSecret('Jö', 'saved credentials')
-    if (expected) expect(encrypt()).toBe('4ac3b6')
-    else expect(encrypt).toThrow(`${GATE_ERROR} saved credentials.`)
+    const { requireSafeStorage, encryptSecret, readSecret, safeStorageAvailable } =
+      createSecretStorage({ safeStorage })
+    const pass = () => requireSafeStorage('saved credentials', platform)
+    if (expected) expect(pass()).toBe(safeStorage)
+    else expect(pass).toThrow(`${GATE_ERROR} saved credentials.`)
+    // The first answer holds, wherever this test runs.
+    if (expected) expect(encryptSecret('Jö')).toBe('4ac3b6')
+    else expect(() => encryptSecret('Jö')).toThrow(`${GATE_ERROR} the VelmoLink key.`)
     expect(safeStorageAvailable()).toBe(expected)
     expect(readSecret('4ac3b6')).toBe('Jö')
     expect(asked.filter((question) => question === 'available')).toHaveLength(1)

@@ -4,26 +4,26 @@ import { SECRETS_LOCKED } from '../platform/secretsLocked'
 /** How often somebody looks whether the user has unlocked their secrets for another program. */
 const LOOK_MS = 5000
 
-type Dependencies = { safeStorage: SafeStorage; platform?: NodeJS.Platform }
+type Dependencies = { safeStorage: SafeStorage }
 export type SecretStorage = ReturnType<typeof createSecretStorage>
 /** What stores of secrets need of it. Only some systems have secrets that the user has to unlock. */
 export type Secrets = Pick<SecretStorage, 'encryptSecret' | 'readSecret'> &
   Partial<Pick<SecretStorage, 'safeStorageAvailable' | 'isLocked' | 'unlock' | 'waitForUnlock'>>
 
 /** The one gate to the system's encryption. Secrets are kept as the hexadecimal text of their ciphertext. */
-export const createSecretStorage = ({ safeStorage, platform = process.platform }: Dependencies) => {
+export const createSecretStorage = ({ safeStorage }: Dependencies) => {
   let available: boolean | undefined
 
   /** The system is asked once, since on macOS the question alone can make it ask the user. */
-  const isAvailable = () => {
+  const isAvailable = (platform: NodeJS.Platform = process.platform) => {
     available ??=
       safeStorage.isEncryptionAvailable() &&
       // This backend encrypts with a key that everybody knows.
       !(platform === 'linux' && safeStorage.getSelectedStorageBackend() === 'basic_text')
     return available
   }
-  const requireSafeStorage = (what = 'the VelmoLink key') => {
-    if (isAvailable()) return safeStorage
+  const requireSafeStorage = (what = 'the VelmoLink key', platform?: NodeJS.Platform) => {
+    if (isAvailable(platform)) return safeStorage
     throw new Error(`Secure key storage is unavailable on this system - cannot store ${what}.`)
   }
   const isLocked = () => safeStorage.isLocked?.() ?? false
@@ -41,7 +41,7 @@ export const createSecretStorage = ({ safeStorage, platform = process.platform }
 
   return {
     requireSafeStorage,
-    safeStorageAvailable: isAvailable,
+    safeStorageAvailable: () => isAvailable(),
     encryptSecret: (text: string, what?: string) =>
       requireSafeStorage(what).encryptString(text).toString('hex'),
     /** Works where nothing new can be stored, too. Fails where the system cannot decrypt, and asks the user nothing. */

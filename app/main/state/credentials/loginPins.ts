@@ -14,7 +14,10 @@ export const samePin = (one: Pin, other: Pin) =>
   sameName(one.app, other.app) && sameName(one.title, other.title)
 
 /** Whether the user allowed a login to be typed into this window. */
-export const pinMatches = ({ pins }: Pick<Credential, 'pins'>, where?: Destination | null) => {
+export const pinMatches = (
+  { pins = [] }: Partial<Pick<Credential, 'pins'>>,
+  where?: Destination | null,
+) => {
   const window = normalizePin(where)
   return window !== null && pins.some((pin) => covers(pin, window))
 }

@@ -10,9 +10,9 @@ const MIB = 1024 * 1024
 type CpuTimes = { total: number; idle: number }
 
 /** Describes the machine, and how busy it is while this waits. */
-export const sample = async (): Promise<SystemSample> => {
+export const sample = async ({ delayMs = SAMPLE_MS } = {}): Promise<SystemSample> => {
   const before = cpuTimes(cpus())
-  const [freePct] = await Promise.all([memFreePct(), wait(SAMPLE_MS)])
+  const [freePct] = await Promise.all([memFreePct(), wait(delayMs)])
   const processors = cpus()
   return {
     cpuModel: processors[0]?.model.trim() || null,

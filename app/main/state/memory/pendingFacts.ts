@@ -24,7 +24,7 @@ type NoteResult =
  */
 export const noteFact = (
   plan: Pick<Plan, 'pendingFacts'>,
-  owner: string,
+  owner: string | undefined,
   note: { fact?: string | null; about?: string | null },
   knownFacts: UserFact[] = [],
 ): NoteResult => {
@@ -35,7 +35,7 @@ export const noteFact = (
   if (knownFacts.some((fact) => isAboutSame(fact, noted) && isSameText(fact.text, text))) {
     return { ok: false, reason: 'known', ...noted }
   }
-  plan.pendingFacts ??= { owner, items: [], seq: 0, resolved: null }
+  plan.pendingFacts ??= { owner: owner ?? '', items: [], seq: 0, resolved: null }
   const batch = plan.pendingFacts
   const earlier = batch.items.find((item) => isReplacedBy(item, noted))
   if (earlier && isSameText(earlier.text, text)) return { ok: false, reason: 'pending', ...noted }
