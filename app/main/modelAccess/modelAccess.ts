@@ -10,8 +10,9 @@ import { createOpenAIToolTurn } from './toolTurn'
 // All that one can ask a model, for tools that start no program: an address and a key are enough. The program makes
 // the same parts for its runs, which have a Stop of their own.
 
-export const { beginRun, stopRun, isRunStopped, runSignal } = createRunStop()
-export const { postModelRequest } = createModelRequest({ runStop: { runSignal, isRunStopped } })
+export const runStop = createRunStop()
+export const { beginRun, stopRun, isRunStopped } = runStop
+export const { postModelRequest } = createModelRequest({ runStop })
 
 export const llmOpenAICompatible = createLlmOpenAICompatible({ postModelRequest })
 export const llmAnthropic = createLlmAnthropic({ postModelRequest })

@@ -19,25 +19,27 @@ export const toStrictParameters = (
   fields: z.ZodRawShape,
 ): { type: 'object'; [keyword: string]: unknown } => {
   const { properties, required } = z.toJSONSchema(z.object(fields))
-  return { type: 'object', ...toStrictJsonSchema({ properties, required }) }
+  return { type: 'object', ...toStrictObject({ properties, required }) }
 }
 
-/** The schema as strict function calling takes it: all properties required, the optional ones nullable. */
-export const toStrictJsonSchema = ({
-  properties,
-  required,
-  ...keywords
-}: JsonSchema): JsonSchema => {
+/** A schema, or any part of one, as strict function calling takes it. */
+export const toStrictJsonSchema = (node: unknown): unknown => {
+  if (Array.isArray(node)) return node.map(toStrictJsonSchema)
+  return isRecord(node) ? toStrictObject(node) : node
+}
+
+/** All properties are required, and the optional ones nullable. */
+const toStrictObject = ({ properties, required, ...keywords }: JsonSchema): JsonSchema => {
   const strict: JsonSchema = {}
   for (const [keyword, value] of Object.entries(keywords)) {
     if (STRICT_UNSUPPORTED_KEYS.includes(keyword)) continue
-    strict[keyword === 'oneOf' ? 'anyOf' : keyword] = toStrictPart(value)
+    strict[keyword === 'oneOf' ? 'anyOf' : keyword] = toStrictJsonSchema(value)
   }
   if (!isRecord(properties)) return strict
 
   const requiredNames = Array.isArray(required) ? required : []
   const strictProperties = Object.entries(properties).map(([name, property]) => {
-    const strictProperty = toStrictPart(property)
+    const strictProperty = toStrictJsonSchema(property)
     return [name, requiredNames.includes(name) ? strictProperty : asNullable(strictProperty)]
   })
   return {
@@ -59,9 +61,4 @@ export const asNullable = (schema: unknown) => {
   return Array.isArray(values) && !values.includes(null)
     ? { ...nullable, enum: [...values, null] }
     : nullable
-}
-
-const toStrictPart = (part: unknown): unknown => {
-  if (Array.isArray(part)) return part.map(toStrictPart)
-  return isRecord(part) ? toStrictJsonSchema(part) : part
 }
