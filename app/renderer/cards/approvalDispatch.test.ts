@@ -39,12 +39,14 @@ test.each([
 })
 
 test.each([
-  { picked: false, typed: 'But wait', answer: null },
-  { picked: true, typed: '', answer: { note: '' } },
-  { picked: { choice: 'Lena' }, typed: '', answer: { note: 'Lena' } },
-  { picked: { choice: 'Lena' }, typed: 'Both', answer: { note: 'Both' } },
-])('the option $picked with $typed answers $answer', ({ picked, typed, answer }) => {
-  expect(cardAnswer(picked, typed)).toEqual(answer)
+  { card: 'userAction', picked: false, typed: 'But wait', answer: null },
+  { card: 'userAction', picked: true, typed: '', answer: { note: '' } },
+  { card: 'userAction', picked: { choice: 'Lena' }, typed: '', answer: { note: 'Lena' } },
+  { card: 'userAction', picked: { choice: 'Lena' }, typed: 'Both', answer: { note: 'Both' } },
+  { card: 'plan', picked: 'run', typed: '', answer: 'run' },
+  { card: 'plan', picked: 'run-always', typed: 'Use Mail', answer: { revise: 'Use Mail' } },
+] as const)('on the card $card, $picked with "$typed" answers $answer', (row) => {
+  expect(cardAnswer(row.card, row.picked, row.typed)).toEqual(row.answer)
 })
 
 const fire: PausedPlanning = {
@@ -60,12 +62,15 @@ const pick = { connector: 'api:1', operation: 'send' }
 test.each([
   {
     what: 'a plan',
-    decision: approvalStep('plan', { offScreen: [] }, { conversationId, pending: planCard }),
+    decision: approvalStep('plan', 'run', { conversationId, pending: planCard }),
     next: { approvePlan: true },
   },
   {
     what: 'a plan with a step on the screen',
-    decision: approvalStep('plan', { offScreen: [pick] }, { conversationId, pending: planCard }),
+    decision: approvalStep('plan', 'run', {
+      conversationId,
+      pending: { ...planCard, offScreen: [pick] },
+    }),
     next: { approvePlan: true, offScreen: [pick] },
   },
   {

@@ -3,8 +3,8 @@ import type { AgentStep, PauseCard, PausedPlanning, Pending } from '../../shared
 type Note = { note: string }
 /** What the user can say yes to on each card. Every card can be declined too. */
 export type Answers = {
-  /** A proposed plan: the user has it changed, or run. */
-  plan: { revise: string } | { offScreen: NonNullable<AgentStep['offScreen']> }
+  /** A proposed plan: the user has it changed, or run, and perhaps all later ones too. */
+  plan: { revise: string } | 'run' | 'run-always'
   planningStopped: Note
   /** A saved login, about to be typed into a window that is new for it. */
   credentialDestination: 'window' | 'app'
@@ -38,16 +38,32 @@ export const pauseCardFor = (pause: PauseCard): Exclude<CardKind, 'plan' | 'plan
   return pause.capContinue ? 'capContinue' : 'safety'
 }
 
-/** The answer to a card that takes words too. They count more than the option that they came with. */
-export const cardAnswer = (picked: boolean | { choice: string }, typedNote: string) => {
+const TAKES_NOTE: readonly CardKind[] = [
+  'planningStopped',
+  'credentialRequest',
+  'userAction',
+  'stopped',
+  'capContinue',
+]
+type Picked = boolean | { choice: string } | 'run' | 'run-always' | null
+
+/**
+ * The answer to a card that takes words too. They count more than the option that they came with: under a plan, that
+ * is "Run this plan".
+ */
+export const cardAnswer = (card: CardKind, picked: Picked, typedNote = '') => {
+  if (card === 'plan')
+    return typedNote ? { revise: typedNote } : (picked as Answers['plan'] | false)
   if (!picked) return null
-  return { note: typedNote || (picked === true ? '' : picked.choice) }
+  if (!TAKES_NOTE.includes(card)) throw new Error(`The card "${card}" takes no typed note`)
+  const choice = typeof picked === 'object' ? picked.choice : ''
+  return { note: typedNote || choice }
 }
 
 /** What an answer asks of the agent. Without one, the user has declined. */
 export const approvalStep = <Card extends CardKind>(
   card: Card,
-  answer: Answers[Card] | null,
+  answer: Answers[Card] | false | null,
   { conversationId, pending }: { conversationId: string; pending: Pending },
 ): Decision => {
   const nextStep: NextSteps[Card] = NEXT_STEPS[card]
@@ -66,10 +82,10 @@ const saying = ({ note }: Note) => note && { userNote: note }
 const resume = (answer: Note) => ({ approveAutomation: true, ...saying(answer) })
 
 const NEXT_STEPS: NextSteps = {
-  plan: (answer) => {
-    if ('revise' in answer) return { revisePlan: answer.revise }
-    const { offScreen } = answer
-    return { approvePlan: true, ...(offScreen.length > 0 && { offScreen }) }
+  plan: (answer, pending) => {
+    if (typeof answer === 'object') return { revisePlan: answer.revise }
+    const offScreen = 'offScreen' in pending ? pending.offScreen : []
+    return { approvePlan: true, ...(offScreen?.length && { offScreen }) }
   },
   planningStopped: (answer, pending) => ({
     ...(pending.kind === 'planningStopped' && planAgain(pending)),

@@ -11,6 +11,7 @@ import type { ProjectActs } from '../projects/projectActs'
 import type { RunSchedule } from '../schedules/runSchedule'
 import type { ScheduleActs } from '../schedules/scheduleActs'
 import type { SettingsDialog } from '../settings/settingsDialog'
+import { liveStatusUpdate } from '../thread/threadView'
 
 type Dependencies = {
   state: PageState
@@ -35,10 +36,9 @@ export const listenToEvents = ({
   on,
 }: Dependencies) => {
   on(IPC.Events.StopRequested, () => stopWaiting(state))
-  on(IPC.Events.Status, ({ text, etaSeconds }) => {
-    // A status that comes after the end of its agent step has nothing to say any more.
-    if (!state.inAgentStep.value) return
-    state.doing.value = text ? { text, etaSeconds, mascot: 'working' } : null
+  on(IPC.Events.Status, (status) => {
+    const update = liveStatusUpdate(state.inAgentStep.value, status)
+    if (update) state.doing.value = update.text ? { ...update, mascot: 'working' } : null
   })
   on(IPC.Events.Driving, ({ driving }) =>
     batch(() => {

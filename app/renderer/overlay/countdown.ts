@@ -15,9 +15,9 @@ export const createCountdown = ({ state }: { state: Pick<OverlayState, 'run'> })
     const present = state.run.value
     if (present?.turn !== 'human') return
     const draw = () => {
-      const frame = ringFrame(present, Date.now())
+      const frame = ringFrame(present.resumeAt, present.timeoutMs, Date.now())
       // While the user writes to the run, nothing counts down.
-      overlayRingFill.setAttribute('stroke-dashoffset', `${frame?.dashOffset ?? 0}`)
+      overlayRingFill.setAttribute('stroke-dashoffset', frame?.dashOffset ?? '0')
       overlayRingText.textContent = frame?.text ?? ''
     }
     draw()

@@ -29,7 +29,12 @@ const state = createOverlayState({ on })
 createTurnView({ state, invoke })
 createCountdown({ state })
 createRunTexts({ state })
-createPlanPanel({ panel: overlayPlanPanel, plan: state.plan, isCompact: true })
+const { applyPlanSnapshot } = createPlanPanel(overlayPlanPanel, {
+  capListHeight: false,
+  compact: true,
+  stepsOnly: true,
+})
+effect(() => applyPlanSnapshot(state.plan.value))
 createDragging({ titleBar: overlayTitleBar, invoke })
 
 effect(() => {

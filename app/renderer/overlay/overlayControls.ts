@@ -1,3 +1,4 @@
+import { lookUp } from '../../shared/lookUp'
 import type { OverlayRunState } from '../../shared/records/overlayRunState'
 import type { Plan } from '../../shared/records/plan'
 import type { MascotState } from '../look/mascot'
@@ -18,54 +19,57 @@ const MASCOT: Record<Turn, MascotState> = {
   stopping: 'working',
 }
 
+type Details = Partial<Pick<OverlayRunState, 'stopHotkey' | 'timeoutMs' | 'composing'>>
+
 /** What the window shows in a turn. While the agent may act, clicks go through all of it. */
-export const controlsFor = ({
-  turn,
-  stopHotkey,
-  timeoutMs,
-  composing,
-}: Pick<OverlayRunState, 'turn' | 'stopHotkey' | 'timeoutMs' | 'composing'>) => ({
-  chip: CHIP[turn],
-  mascot: MASCOT[turn],
+export const controlsFor = (
+  turn: Turn,
+  { stopHotkey, timeoutMs, composing = false }: Details = {},
+) => ({
+  chip: lookUp(CHIP, turn) ?? CHIP.idle,
+  mascot: lookUp(MASCOT, turn) ?? MASCOT.idle,
   stop: turn === 'ai' || turn === 'human',
   hide: turn === 'idle',
   aiStrip: turn === 'ai',
   stopKey: stopHotkey ?? '',
+  stopHint: turn === 'ai' && Boolean(stopHotkey),
   stoppingStrip: turn === 'stopping',
   humanPanel: turn === 'human',
-  humanSub: composing
-    ? "You're writing to Velmo - it waits for you to send"
-    : `Resumes ${Math.round((timeoutMs ?? 0) / 1000)}s after you stop`,
+  humanSub: turn === 'human' ? waitText(timeoutMs ?? 0, composing) : null,
+  clearStatus: turn === 'idle',
 })
+/** What the agent waits for in the user's turn. */
+const waitText = (timeoutMs: number, composing: boolean) =>
+  composing
+    ? "You're writing to Velmo - it waits for you to send"
+    : `Resumes ${Math.round(timeoutMs / 1000)}s after you stop`
 
 /** The length of the countdown's whole ring. */
 const RING_CIRCUMFERENCE = 94.2
 
 /** How much of the ring is gone, and the seconds in it. Null where nothing counts down. */
-export const ringFrame = (
-  { resumeAt, timeoutMs }: Pick<OverlayRunState, 'resumeAt' | 'timeoutMs'>,
-  now: number,
-) => {
+export const ringFrame = (resumeAt: number | null, timeoutMs: number | null, now: number) => {
   if (!resumeAt || !timeoutMs) return null
   const left = Math.max(0, resumeAt - now)
   return {
-    dashOffset: RING_CIRCUMFERENCE * (1 - left / timeoutMs),
-    text: `${Math.ceil(left / 1000)}`,
+    dashOffset: String(RING_CIRCUMFERENCE * (1 - left / timeoutMs)),
+    text: String(Math.ceil(left / 1000)),
   }
 }
 
 /** What happens now, with how long it should still take, or has taken. */
 export const statusLine = (text: string, etaSeconds: number, elapsedSeconds: number) => {
+  if (!text) return ''
   const left = etaSeconds - elapsedSeconds
   if (left > 0) return `${text}  ·  ~${left}s`
   return elapsedSeconds > 0 ? `${text}  ·  ${elapsedSeconds}s` : text
 }
 
-/** What a plan says of its run: whether it is over, and how Velmo looks then. */
+/** What a plan says of its run: whether its last phase is over, and how Velmo looks then. */
 export const planOutcome = (
   plan: Pick<Plan, 'status'> | null,
-): { isOver: boolean; mascot?: MascotState } => {
-  if (plan?.status === 'done') return { isOver: true, mascot: 'done' }
-  if (plan?.status === 'blocked') return { isOver: true, mascot: 'needs-attention' }
-  return { isOver: plan === null }
+): { clearStatus: boolean; mascot: MascotState | null } => {
+  if (plan?.status === 'done') return { clearStatus: true, mascot: 'done' }
+  if (plan?.status === 'blocked') return { clearStatus: true, mascot: 'needs-attention' }
+  return { clearStatus: plan === null, mascot: null }
 }

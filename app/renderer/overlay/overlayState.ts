@@ -19,9 +19,10 @@ export const createOverlayState = ({ on }: { on: DesktopAgent['on'] }) => {
 
   on(IPC.Events.RunState, (next) =>
     batch(() => {
+      const controls = controlsFor(next.turn)
       run.value = next
-      mascot.value = controlsFor(next).mascot
-      if (next.turn === 'idle') phase.value = null
+      mascot.value = controls.mascot
+      if (controls.clearStatus) phase.value = null
     }),
   )
   on(IPC.Events.Plan, (next) =>
@@ -29,9 +30,9 @@ export const createOverlayState = ({ on }: { on: DesktopAgent['on'] }) => {
       const outcome = planOutcome(next)
       const isOther = next?.runId !== plan.value?.runId
       plan.value = next
-      if (outcome.isOver) phase.value = null
+      if (outcome.clearStatus) phase.value = null
       // How the last plan ended says nothing about this one.
-      if (isOther && run.value) mascot.value = controlsFor(run.value).mascot
+      if (isOther && run.value) mascot.value = controlsFor(run.value.turn).mascot
       if (outcome.mascot) mascot.value = outcome.mascot
     }),
   )

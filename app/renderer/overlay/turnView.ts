@@ -31,14 +31,14 @@ export const createTurnView = ({ state, invoke }: Dependencies) => {
   })
   effect(() => {
     if (!run.value) return
-    const controls = controlsFor(run.value)
+    const controls = controlsFor(run.value.turn, run.value)
     document.body.classList.toggle('resting', !run.value.active)
     elements.overlayRunState.className = `caps tone grow ${controls.chip.tone}`
     elements.overlayRunState.textContent = controls.chip.text
     elements.overlayStopBtn.hidden = !controls.stop
     elements.overlayHideBtn.hidden = !controls.hide
     elements.overlayAiStrip.hidden = !controls.aiStrip
-    elements.overlayStopHint.hidden = !controls.stopKey
+    elements.overlayStopHint.hidden = !controls.stopHint
     elements.overlayStopKey.textContent = controls.stopKey
     elements.overlayStoppingStrip.hidden = !controls.stoppingStrip
     elements.overlayHumanPanel.hidden = !controls.humanPanel

@@ -8,14 +8,18 @@ const ICONS: Record<StepActivity['status'], { sign: string; tone: string }> = {
   paused: { sign: '‖', tone: 'dim' },
 }
 
+const activityIcon = (status: StepActivity['status']) => {
+  const { sign, tone } = ICONS[status]
+  return html`<span class="log-icon ${tone}">${sign}</span>`
+}
+
 /** What the model thought, or something that was done, with the smaller things that it came to. */
 export const logLine = ({ kind, label, status, detail, children = [], retry }: StepActivity) => {
   if (kind === 'reason') {
     return html`<p class="log-reason">“${label.replace(/\*\*(.+?)\*\*/gs, '$1')}”</p>`
   }
-  const { sign, tone } = ICONS[status]
   return html`
-    <p><span class="log-icon ${tone}">${sign}</span><span class=${retry ? 'error' : ''}>${label}</span>${
+    <p>${activityIcon(status)}<span class=${retry ? 'error' : ''}>${label}</span>${
       detail ? html`<span class="muted">  ·  ${detail}</span>` : nothing
     }</p>
     ${children.map((child) => html`<p class="log-child">· ${child.label}</p>`)}`

@@ -2,7 +2,11 @@ import { html, nothing } from 'lit-html'
 import type { Plan } from '../../shared/records/plan'
 import { type PlanView, planStatusInfo, replanLabel } from './planRules'
 
-type Folding = { view: PlanView; onToggle: () => void }
+type Folding = {
+  view: PlanView
+  /** Folds the steps, or brings them back. */
+  onToggle?: () => void
+}
 
 /** What the run is for, and how it stands. */
 export const planHead = (plan: Plan, { view, onToggle }: Folding) => html`
@@ -14,10 +18,13 @@ export const planHead = (plan: Plan, { view, onToggle }: Folding) => html`
         : nothing
     }
     ${goal(plan)} ${statusMark(plan)} ${marks(plan)}
-    <button type="button" class="small muted" aria-expanded=${view !== 'folded'} @click=${onToggle}>
-      ${view === 'folded' ? '▸ show steps' : '▾ hide steps'}
-    </button>
+    ${onToggle ? foldButton(view, onToggle) : nothing}
   </div>`
+
+const foldButton = (view: PlanView, onToggle: () => void) => html`
+  <button type="button" class="small muted" aria-expanded=${view !== 'folded'} @click=${onToggle}>
+    ${view === 'folded' ? '▸ show steps' : '▾ hide steps'}
+  </button>`
 
 /** The same in two rows, for the small window. Its title bar says whose turn it is while the run goes on. */
 export const compactPlanHead = (plan: Plan) => html`

@@ -1,15 +1,11 @@
+import { lookUp } from '../../shared/lookUp'
 import type { Plan, PlanStep } from '../../shared/records/plan'
 
 /** The panel shows only its header, all steps in a line each, or the steps with their logs. */
 export type PlanView = 'folded' | 'short' | 'full'
 
-const TONES: Record<Plan['status'], string> = {
-  awaiting_approval: 'dim',
-  running: 'accent',
-  done: 'success',
-  blocked: 'error',
-  declined: 'dim',
-}
+/** All others are dim. */
+const TONES = { running: 'accent', done: 'success', blocked: 'error' }
 
 /** The panel shows runs. A plan that awaits approval is read on its card, and one that was declined has never run. */
 export const isPlanPinned = (plan: Plan | null): plan is Plan =>
@@ -21,7 +17,7 @@ export const planStatusInfo = ({ status, cua }: Plan) => {
   const isStopped = isWaiting && 'stoppedByUser' in cua
   return isStopped
     ? { label: 'stopped', tone: 'dim', isRunning: false }
-    : { label: status, tone: TONES[status], isRunning: status === 'running' }
+    : { label: status, tone: lookUp(TONES, status) ?? 'dim', isRunning: status === 'running' }
 }
 
 /** What a step is called on the card of its plan, and later in the panel. */
@@ -40,8 +36,11 @@ type RunEnd = Pick<Plan, 'status' | 'interruptedAt'>
 const hasAnswer = ({ status, interruptedAt }: RunEnd) =>
   status === 'done' || (status === 'blocked' && !interruptedAt)
 
-export const panelView = (plan: RunEnd, chosen: PlanView | null): PlanView =>
-  chosen ?? (hasAnswer(plan) ? 'folded' : 'full')
+/** Where only the steps are shown, there is nothing to choose. */
+export const panelView = (plan: RunEnd, chosen: PlanView | null, stepsOnly = false): PlanView => {
+  if (stepsOnly) return 'full'
+  return chosen ?? (hasAnswer(plan) ? 'folded' : 'full')
+}
 
 export const toggledView = (view: PlanView, plan: RunEnd): PlanView => {
   if (view !== 'folded') return 'folded'
@@ -57,9 +56,9 @@ export const isStepExpanded = (
 type Steps = Pick<Plan, 'runId'> & { steps: Pick<PlanStep, 'id' | 'status'>[] }
 
 /** The ids of the steps that were still open when the same run was last shown, and are done now. */
-export const justDoneSteps = (before: Steps | null, plan: Steps) => {
-  if (before?.runId !== plan.runId) return []
-  const wasOpen = (id: string) =>
-    before.steps.some((step) => step.id === id && step.status !== 'done')
-  return plan.steps.filter(({ id, status }) => status === 'done' && wasOpen(id)).map(({ id }) => id)
+export const justDoneSteps = (before: Steps | null, plan: Steps): ReadonlySet<string> => {
+  const known = before?.runId === plan.runId ? before.steps : []
+  const wasOpen = new Set(known.filter(({ status }) => status !== 'done').map(({ id }) => id))
+  const done = plan.steps.filter(({ id, status }) => status === 'done' && wasOpen.has(id))
+  return new Set(done.map(({ id }) => id))
 }

@@ -9,6 +9,12 @@ const BADGES: Record<PlanStep['status'], { sign: string; label: string }> = {
   done: { sign: '✓', label: 'done' },
   blocked: { sign: '✕', label: 'blocked' },
 }
+/** How far a step is. The style sheet has the looks, also for a small panel and for a run that rests. */
+const stepBadge = (status: PlanStep['status'], isJustDone: boolean) => {
+  const { sign, label } = BADGES[status]
+  return html`
+    <i class="badge ${isJustDone ? 'just-done' : ''}" role="img" aria-label=${label}>${sign}</i>`
+}
 
 type Look = {
   at: number
@@ -21,7 +27,6 @@ type Look = {
 /** A step of the plan, with its log where that is open. */
 export const planStep = (step: PlanStep, { at, isJustDone, isExpanded, onToggle }: Look) => {
   const { status, destructive, activities } = step
-  const { sign, label } = BADGES[status]
   const name = stepName(step, at)
   const caret = isExpanded ? '▾' : `▸ ${activities.length}`
   const button = html`
@@ -30,7 +35,7 @@ export const planStep = (step: PlanStep, { at, isJustDone, isExpanded, onToggle 
     </button>`
   return html`
     <li class="step ${status}">
-      <i class="badge ${isJustDone ? 'just-done' : ''}" role="img" aria-label=${label}>${sign}</i>
+      ${stepBadge(status, isJustDone)}
       ${onToggle ? button : html`<span>${name}</span>`}
       ${destructive ? html`<span class="pill caps error">consequential</span>` : nothing}
       ${isExpanded ? html`<div class="log">${log(activities)}</div>` : nothing}

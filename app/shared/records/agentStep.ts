@@ -81,6 +81,8 @@ type Done = {
 type PlanCard = {
   kind: 'needsPlanApproval'
   plan: Plan
+  /** What the user has chosen on the card to have done on the screen. */
+  offScreen?: AgentStep['offScreen']
   /** The change whose planning was stopped. */
   revisionStopped?: string
   outOfCredits?: true
