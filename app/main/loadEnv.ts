@@ -4,10 +4,10 @@ import { join } from 'node:path'
 const QUOTED = /^(["']).*\1$/
 
 /**
- * Adds the variables of a source checkout's `.env` file to the environment. One that is set already keeps
- * its value. A file that is there but cannot be read is an error.
+ * Adds the variables of a source checkout's `.env` file to the environment, by default of the one it runs in. One that
+ * is set already keeps its value. A file that is there but cannot be read is an error.
  */
-export const loadEnvFile = (rootDir: string) => {
+export const loadEnvFile = (rootDir = process.cwd()) => {
   const path = join(rootDir, '.env')
   const text = existsSync(path) ? readFileSync(path, 'utf8') : ''
   let loaded = 0

@@ -116,8 +116,8 @@ export const createShell = (dependencies: Dependencies) => {
     pages,
     showMessageBox,
     setDarkMode: theme.setDarkMode,
-    stopRun,
-    toggleOverlay: overlay.toggle,
+    requestStop: stopRun,
+    overlay,
   })
   return {
     mainWindow,

@@ -74,7 +74,7 @@ const start = async ({ canSave = true } = {}) => {
     app,
     Menu: platform.Menu,
     shell: platform.shell,
-    toggleOverlay: () => {},
+    overlay: { toggle: () => {} },
     settings,
     pages,
     debug,

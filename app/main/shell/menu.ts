@@ -6,6 +6,7 @@ import type { Platform } from '../platform/platform'
 import type { Debug } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { ShowMessageBox } from './messageBox'
+import type { OverlayController } from './overlayWindow/overlayWindow'
 import type { PageBridge } from './pageBridge'
 
 const WEBSITE_URL = RELEASE_CHANNELS.prod.siteUrl
@@ -117,8 +118,8 @@ type Dependencies = Pick<Platform, 'app' | 'Menu' | 'shell'> & {
   settings: Pick<Settings, 'getNonSecret'>
   pages: Pick<PageBridge, 'tell'>
   setDarkMode: (darkMode: boolean) => void
-  stopRun?: () => void
-  toggleOverlay: () => void
+  requestStop?: () => void
+  overlay: Pick<OverlayController, 'toggle'>
   showMessageBox: ShowMessageBox
   logPath: string
   debug: Debug
@@ -135,8 +136,8 @@ export const createAppMenu = ({
   settings,
   pages,
   setDarkMode,
-  stopRun,
-  toggleOverlay,
+  requestStop,
+  overlay,
   showMessageBox,
   logPath,
   debug,
@@ -150,8 +151,8 @@ export const createAppMenu = ({
     },
     quit: () => app.quit(),
     toggleDarkMode: setDarkMode,
-    stopRun,
-    toggleOverlay,
+    stopRun: requestStop,
+    toggleOverlay: overlay.toggle,
     about: () =>
       showMessageBox({
         type: 'info',

@@ -1,10 +1,19 @@
-import type { EventChannel, RequestChannel } from '../../shared/ipc'
+import { type EventChannel, IPC, type RequestChannel } from '../../shared/ipc'
 import type { WebContents } from '../platform/browserWindows'
 import type { RequestRegistry } from '../platform/platform'
 
+/** What only the page of the main window can do something about. */
+const OF_MAIN_WINDOW: readonly string[] = [
+  IPC.Events.Driving,
+  IPC.Events.Planning,
+  IPC.Events.Message,
+  IPC.Events.ConversationsChanged,
+  IPC.Events.MenuCommand,
+]
+
 type Dependencies = {
   ipcMain: RequestRegistry
-  /** The pages that were given the bridge. */
+  /** The pages that were given the bridge, that of the main window first. */
   getOwnPages: () => (WebContents | undefined)[]
   /** Fails when a request is about something of another account, which may have been shown until just now. */
   expectOwn: (argument: unknown) => void | Promise<void>
@@ -27,9 +36,11 @@ export const createPageBridge = ({ ipcMain, getOwnPages, expectOwn }: Dependenci
       return expected ? expected.then(give) : give()
     })
   }
-  /** Tells every page that is open now. */
+  /** Tells every page that is open now and that it concerns. */
   const tell = <Payload>(channel: EventChannel<Payload>, payload: Payload) => {
-    for (const page of getOwnPages()) page?.send(channel, payload)
+    const pages = getOwnPages()
+    const concerned = OF_MAIN_WINDOW.includes(channel) ? pages.slice(0, 1) : pages
+    for (const page of concerned) page?.send(channel, payload)
   }
   return { handle, tell, isOwn }
 }

@@ -3,13 +3,16 @@ import type { AuthState } from '../../shared/records/account'
 /** The bar beside the balance is full from here on. */
 const FULL_BALANCE_USD = 20
 
+/** The letter on the avatar. */
+export const monogramFor = (email: string) => email.trim().charAt(0).toUpperCase() || '?'
+
 /** What the avatar and its menu say of the account. */
 export const accountWords = (account: AuthState, refreshError = '') => {
   const { signedIn, email } = account
   const balance = signedIn ? account.balanceUsd : null
   const isUnknown = signedIn && balance === null && refreshError !== ''
   return {
-    letter: email.trim().charAt(0).toUpperCase() || '?',
+    letter: monogramFor(email),
     name: signedIn ? email || 'Your account' : 'Sign in',
     status: signedIn ? `Signed in as ${email || 'your account'}` : 'Not signed in',
     /** Empty while the balance is not known. */

@@ -15,9 +15,12 @@ const join = (parts: Parts) => joinGiven(parts, ' · ')
 const roleLabel = ({ role }: ProjectCard) => lookUp(ROLE_LABEL, role) ?? role
 
 /** What is in a project, but not here: the service reviews it still, or has turned it down. */
-const heldParts = ({ pendingCount, rejectedCount }: ProjectCard): Parts => [
-  pendingCount > 0 && `${pendingCount} awaiting review`,
-  rejectedCount > 0 && `${rejectedCount} rejected`,
+export const heldParts = ({
+  pendingCount,
+  rejectedCount,
+}: Pick<ProjectCard, 'pendingCount' | 'rejectedCount'>) => [
+  ...(pendingCount > 0 ? [`${pendingCount} awaiting review`] : []),
+  ...(rejectedCount > 0 ? [`${rejectedCount} rejected`] : []),
 ]
 /** How much of a project can be used. Only its owner is told of the skills. */
 const countsText = (project: ProjectCard, more: Parts = []) => {

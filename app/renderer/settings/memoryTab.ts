@@ -5,8 +5,8 @@ import { type DesktopAgent, IPC } from '../../shared/ipc'
 import type { RememberedRow } from '../../shared/records/userFact'
 import { findElements, showText } from '../elements'
 import { actHere } from '../keyboard/actHere'
+import { buildEmptyState } from '../look/buildEmptyState'
 import { dayText } from '../look/dates'
-import { emptyState } from '../look/emptyState'
 import { iconButton } from '../look/iconButton'
 import { createMirror } from '../mainProcess/mirror'
 import { asRefusal } from '../mainProcess/refusals'
@@ -107,7 +107,7 @@ export const createMemoryTab = ({ state, invoke }: Dependencies) => {
   return { saveTyped }
 }
 
-const NO_FACTS = emptyState(
+const NO_FACTS = buildEmptyState(
   'No facts yet',
   'Add something Velmo should always know - e.g. "I use Gmail for email".',
 )

@@ -12,13 +12,14 @@ export const overlayLengths = (scale: number) => ({
   /** This much of the title bar must be on a display, so that the window can be dragged. */
   grip: { width: 40 * scale, height: 20 * scale },
 })
-type OverlayLengths = ReturnType<typeof overlayLengths>
 
 /** Where the window is if it can be dragged from there, or else in the corner of the display. */
 export const placeOnDisplay = (
   place: Point | null,
   { workArea }: Pick<Display, 'workArea'>,
-  { width, inset, grip }: OverlayLengths,
+  width: number,
+  inset: number,
+  grip = overlayLengths(1).grip,
 ) => {
   const right = workArea.x + workArea.width
   const bottom = workArea.y + workArea.height
@@ -36,10 +37,12 @@ export const placeOnDisplay = (
 export const fitBounds = (
   { x, y }: Point,
   contentHeight: number,
-  { workArea }: Pick<Display, 'workArea'>,
-  { pixel, width, minHeight, maxHeight }: OverlayLengths,
+  width: number,
+  workArea: Rectangle,
+  minHeight: number,
+  maxHeight: number,
 ): Rectangle => {
-  const height = Math.round(Math.min(maxHeight, Math.max(minHeight, contentHeight * pixel)))
+  const height = Math.round(Math.min(maxHeight, Math.max(minHeight, contentHeight)))
   const overflow = Math.max(0, y + height - (workArea.y + workArea.height))
   return { x, y: overflow > 0 ? Math.max(workArea.y, y - overflow) : y, width, height }
 }

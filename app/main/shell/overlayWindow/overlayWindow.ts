@@ -123,8 +123,10 @@ export const createOverlayController = ({
     stopPlace = stop
     if (!window || !Number.isFinite(contentHeight)) return
     const bounds = window.getBounds()
-    const display = screen.getDisplayMatching(bounds)
-    const fitted = fitBounds(bounds, contentHeight, display, place.lengths())
+    const { workArea } = screen.getDisplayMatching(bounds)
+    const { pixel, width, minHeight, maxHeight } = place.lengths()
+    const wanted = contentHeight * pixel
+    const fitted = fitBounds(bounds, wanted, width, workArea, minHeight, maxHeight)
     height = fitted.height
     if (!isDeepStrictEqual(fitted, bounds)) window.setBounds(fitted)
     isReady = true
@@ -197,8 +199,8 @@ export const createOverlayController = ({
     say,
     setPlan,
     clearPlan: () => setPlan(null),
-    /** Undefined while it cannot be seen. */
-    bounds: () => (window?.isVisible() ? window.getBounds() : undefined),
+    /** Null while it cannot be seen. */
+    bounds: () => (window?.isVisible() ? window.getBounds() : null),
     /** Where the agent works, also while it is hidden. */
     workBounds,
     page: () => window?.webContents,

@@ -24,7 +24,7 @@ export const timingOf = (preset: SchedulePreset | null, now: Date): Timing => {
 }
 
 /** The date here, as date fields have it. `toISOString` would give the date in Greenwich. */
-const localDateString = (date: Date) =>
+export const localDateString = (date: Date) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')
 
 const twoDigits = (number: number) => String(number).padStart(2, '0')

@@ -5,7 +5,7 @@ import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { ConnectionGrant } from '../../../shared/records/connections'
 import { findElements, showText } from '../../elements'
 import { actHere } from '../../keyboard/actHere'
-import { emptyState } from '../../look/emptyState'
+import { buildEmptyState } from '../../look/buildEmptyState'
 import type { PageState } from '../../pageState'
 import type { SavedAccess } from '../savedAccess'
 import { createConnectionActs } from './connectionActs'
@@ -77,11 +77,11 @@ export const createConnectionsTab = ({ state, savedAccess, invoke }: Dependencie
   return { saveTyped: () => acts.saveTypedKeys(connections.value?.connections ?? []) }
 }
 
-const NO_CONNECTIONS = emptyState(
+const NO_CONNECTIONS = buildEmptyState(
   'No connections yet',
   'Ask in a chat to connect an API or an MCP server.',
 )
-const NO_GRANTS = emptyState(
+const NO_GRANTS = buildEmptyState(
   'Nothing yet',
   'When Velmo asks to change something through a connection, “Always allow” lists it here.',
 )

@@ -5,7 +5,7 @@ import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { Credential } from '../../../shared/records/credential'
 import { findElements } from '../../elements'
 import { actHere } from '../../keyboard/actHere'
-import { emptyState } from '../../look/emptyState'
+import { buildEmptyState } from '../../look/buildEmptyState'
 import { iconButton } from '../../look/iconButton'
 import { textList } from '../../look/textList'
 import type { PageState } from '../../pageState'
@@ -95,7 +95,7 @@ const DELETE_TITLES = {
   apiKey: 'Delete this key',
   oauth: 'Delete this sign-in',
 }
-const NO_LOGINS = emptyState(
+const NO_LOGINS = buildEmptyState(
   'No saved logins',
   'Add one below so scheduled runs can sign in without you.',
 )

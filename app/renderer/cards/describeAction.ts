@@ -20,5 +20,5 @@ const LINES: Record<string, (action: HeldAction) => string> = {
 }
 
 /** Says in a line what an action does that waits for the user's approval, and hides nothing of it. */
-export const heldActionLine = (action: HeldAction) =>
+export const describeAction = (action: HeldAction) =>
   showHidden(lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action))
