@@ -138,9 +138,9 @@ const withOutcome = async (result: AgentStepResult, chat: Chat): Promise<AgentSt
   return isOfRun ? { ...result, outcome: last.outcome } : result
 }
 
-export const trayStateForResult = (result: AgentStepResult): TrayState => {
+export const trayStateForResult = (result: AgentStepResult | null): TrayState => {
   const needsUser =
-    !result.ok ||
+    !result?.ok ||
     // A user who has stopped the planning knows that it waits.
     (isPending(result) && result.kind !== 'planningStopped') ||
     ('handback' in result && result.handback) ||

@@ -29,7 +29,8 @@ export const createPageBridge = ({ ipcMain, getOwnPages, expectOwn }: Dependenci
     channel: RequestChannel<Argument, Answer>,
     answer: (argument: Argument, sender: WebContents) => Answer | Promise<Answer>,
   ) => {
-    ipcMain.handle(channel, ({ sender }, argument) => {
+    // A request can leave out all that it could say.
+    ipcMain.handle(channel, ({ sender }, argument = {}) => {
       if (!isOwn(sender)) throw new Error(`${channel} is not for this page`)
       const give = () => answer(argument as Argument, sender)
       const expected = expectOwn(argument)

@@ -12,9 +12,9 @@ export type AccountActs = ReturnType<typeof createAccountActs>
 /** What the user does with their account. What comes of it reaches the page as the account's new state. */
 export const createAccountActs = ({ state, invoke, askInVisit }: Dependencies) => {
   /** Answers one sentence for the user. It is empty when nothing is wrong, and when they have changed their mind. */
-  const errorOf = async (request: Promise<object>) => {
+  const errorOf = async (request: Promise<object>, otherwise = '') => {
     const answer = await request.catch(({ message }: Error) => ({ error: message }))
-    return 'error' in answer ? String(answer.error) : ''
+    return 'error' in answer ? String(answer.error || otherwise) : ''
   }
   return {
     signIn: (signUp: boolean) => errorOf(invoke(IPC.Auth.SignIn, { signUp })),
@@ -29,8 +29,9 @@ export const createAccountActs = ({ state, invoke, askInVisit }: Dependencies) =
       state.status.value = ''
       return error
     },
-    verifyEmail: (code: string) => errorOf(askInVisit(IPC.Auth.VerifyEmail, { code })),
-    sendNewCode: () => errorOf(askInVisit(IPC.Auth.ResendVerification)),
+    verifyEmail: (code: string) =>
+      errorOf(askInVisit(IPC.Auth.VerifyEmail, { code }), "Couldn't check the code."),
+    sendNewCode: () => errorOf(askInVisit(IPC.Auth.ResendVerification), "Couldn't send the email."),
     /** The main process asks the service for the balance, and tells the page of it. */
     refreshVelmoAccount: async () => {
       const answer = await invoke(IPC.Auth.Refresh).catch(() => ({ ok: true }))

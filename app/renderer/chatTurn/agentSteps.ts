@@ -139,7 +139,8 @@ export const createAgentSteps = ({
     }
     if (result.ok) return {}
     if (result.errorCode === 'stopped') return { status: 'Stopped.' }
-    if (result.errorCode !== 'velmo_no_credits') return { error: result.advice ?? result.error }
+    if (result.errorCode !== 'velmo_no_credits')
+      return { error: (result.advice ?? result.error) || 'unknown' }
     openCreditsPopup(state, 'Add credits to keep Velmo working.')
     return {}
   }

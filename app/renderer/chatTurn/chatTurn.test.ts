@@ -110,6 +110,7 @@ test.each<{ result: AgentStepResult | Error; shown: object }>([
     result: { ok: false, error: '', errorCode: 'velmo_no_credits' },
     shown: { popup: 'Add credits to keep Velmo working.', draft: first.userText },
   },
+  { result: { ok: false, error: '' }, shown: { error: 'unknown', draft: first.userText } },
   // No chat has got the message, so it is in the field again.
   { result: new Error('Full'), shown: { error: 'Full', draft: first.userText } },
 ])('a step that ends with $result shows $shown', async ({ result, shown }) => {

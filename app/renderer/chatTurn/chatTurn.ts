@@ -40,7 +40,7 @@ export const createChatTurn = ({
       state.status.value = ''
       return run()
     })
-    const asEnding = ({ message }: Error): Ending => ({ error: message })
+    const asEnding = ({ message }: Error): Ending => ({ error: message || 'unknown' })
     const ending = await steps.catch(asEnding)
     if (state.isSignedIn.value) void accountActs.refreshVelmoAccount()
 

@@ -47,7 +47,7 @@ export const createConnectionSetup = (parts: SetupParts) => {
     const sources = {
       name: def.api_name,
       urls: def.api_source_urls,
-      notes: def.api_source_notes,
+      notes: def.api_source_notes ?? '',
       corrections: notes ? [notes] : [],
     }
     return connectApi({ ...setup, sources, existing: { ref, def } })

@@ -47,6 +47,7 @@ const startPage = ({ canCreate = true } = {}) => {
 
 test('one task runs at a time, in the chat that was made for it', async () => {
   const { state, did, fire, endChatTurn } = startPage()
+  await fire('')
   const first = fire('1')
   await fire('1')
   await fire('2')

@@ -28,6 +28,8 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
 
   return async (fire: ScheduleFire): Promise<void> => {
     const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
+    // Without a name, the planner could not find the task.
+    if (!scheduledTaskId || !qualifiedName) return
     // The run of an earlier account never ends here, but keeps the page busy no longer.
     if (busy.value && scheduledTaskId === running) return
     if (busy.value) return decline(fire, false)
@@ -42,7 +44,10 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
         hasBegun = writing.isWriting()
         return hasBegun
       }
-      const conversationId = await chats.createAndOpenChat({ projectId }, isInTheWay)
+      const conversationId = await chats.createAndOpenChat(
+        { projectId: projectId ?? null },
+        isInTheWay,
+      )
       if (hasBegun) {
         busy.value = false
         return decline(fire, true)

@@ -18,7 +18,10 @@ export const ApiDraftSchema = z.object({
   api_source_urls: z.array(z.string()).catch([]),
   api_source_notes: text,
 })
-export type ApiDraft = z.infer<typeof ApiDraftSchema>
+export type ApiDraft = Omit<z.infer<typeof ApiDraftSchema>, 'api_source_notes'> & {
+  /** The service is told of none as null. */
+  api_source_notes: string | null
+}
 
 /** What the service has drafted from the documentation of an API. */
 export const DraftedApiSchema = ApiDraftSchema.extend({

@@ -8,11 +8,11 @@ export const apiDefFromCard = (card: ApiCard, part: ApiPart): ApiDraft => ({
   api_description: card.description.trim(),
   api_base_url: card.baseUrl,
   api_auth: card.draft.api_auth,
-  api_auth_param: card.draft.api_auth_param,
+  api_auth_param: card.draft.api_auth_param || null,
   api_auth_help: card.draft.api_auth_help,
   api_spec: specOf(part),
   api_source_urls: card.urls,
-  api_source_notes: card.notes,
+  api_source_notes: card.notes || null,
 })
 
 /** The definition that the service is to correct. */

@@ -9,6 +9,7 @@ import { stopWaiting } from '../../chatTurn/leaving'
 import { createPageState } from '../../pageState'
 import { createApiActs } from './apiActs'
 import { type ApiCard, apiCardOps, newApiCard } from './apiCard'
+import { apiDefFromCard } from './apiDefinition'
 import { lacksKey } from './apiHosts'
 import { createConnectApi } from './connectApi'
 import { saveApi } from './saveApi'
@@ -111,6 +112,15 @@ test.each([
   },
 ])('$what lacks a key: $lacks', ({ card, lacks }) => {
   expect(lacksKey(card)).toBe(lacks)
+})
+
+test('what nobody has written is null in the saved definition, as the service has it', () => {
+  const card = cardFor({ api_auth_param: '' })
+  const [part] = card.parts
+  expect(part && apiDefFromCard(card, part)).toMatchObject({
+    api_auth_param: null,
+    api_source_notes: null,
+  })
 })
 
 test('after a failure only those parts are saved that are not yet, or have changed', async () => {
