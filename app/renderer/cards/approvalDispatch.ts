@@ -52,8 +52,9 @@ type Picked = boolean | { choice: string } | 'run' | 'run-always' | null
  * is "Run this plan".
  */
 export const cardAnswer = (card: CardKind, picked: Picked, typedNote = '') => {
-  if (card === 'plan')
+  if (card === 'plan') {
     return typedNote ? { revise: typedNote } : (picked as Answers['plan'] | false)
+  }
   if (!picked) return null
   if (!TAKES_NOTE.includes(card)) throw new Error(`The card "${card}" takes no typed note`)
   const choice = typeof picked === 'object' ? picked.choice : ''
@@ -102,7 +103,7 @@ const NEXT_STEPS: NextSteps = {
   capContinue: resume,
   safety: (_, pending) => ({
     approveAutomation: true,
-    approvedActions: 'actions' in pending ? pending.actions : [],
+    approvedActions: ('actions' in pending && pending.actions) || [],
   }),
 }
 

@@ -71,5 +71,5 @@ export const planOutcome = (
 ): { clearStatus: boolean; mascot: MascotState | null } => {
   if (plan?.status === 'done') return { clearStatus: true, mascot: 'done' }
   if (plan?.status === 'blocked') return { clearStatus: true, mascot: 'needs-attention' }
-  return { clearStatus: plan === null, mascot: null }
+  return { clearStatus: !plan, mascot: null }
 }

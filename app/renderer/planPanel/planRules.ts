@@ -4,17 +4,19 @@ import type { Plan, PlanStep } from '../../shared/records/plan'
 /** The panel shows only its header, all steps in a line each, or the steps with their logs. */
 export type PlanView = 'folded' | 'short' | 'full'
 
-/** All others are dim. */
-const TONES = { running: 'accent', done: 'success', blocked: 'error' }
+/** All others are dim. A plan that was stored long ago may say that it has failed. */
+const TONES = { running: 'accent', done: 'success', blocked: 'error', failed: 'error' }
 
 /** The panel shows runs. A plan that awaits approval is read on its card, and one that was declined has never run. */
-export const isPlanPinned = (plan: Plan | null): plan is Plan =>
-  plan !== null && plan.steps.length > 0 && !['awaiting_approval', 'declined'].includes(plan.status)
+export const isPlanPinned = (plan: Plan | null): plan is Plan => {
+  if (!plan?.steps?.length) return false
+  return !['awaiting_approval', 'declined'].includes(plan.status)
+}
 
 /** What the header says of the run. After a Stop it is not over: Continue carries it on. */
 export const planStatusInfo = ({ status, cua }: Plan) => {
   const isWaiting = status === 'running' && cua?.status === 'awaiting_approval'
-  const isStopped = isWaiting && 'stoppedByUser' in cua
+  const isStopped = isWaiting && 'stoppedByUser' in cua && cua.stoppedByUser
   return isStopped
     ? { label: 'stopped', tone: 'dim', isRunning: false }
     : { label: status, tone: lookUp(TONES, status) ?? 'dim', isRunning: status === 'running' }
@@ -34,7 +36,7 @@ type RunEnd = Pick<Plan, 'status' | 'interruptedAt'>
  * ended has no answer, and only its steps tell of it.
  */
 const hasAnswer = ({ status, interruptedAt }: RunEnd) =>
-  status === 'done' || (status === 'blocked' && !interruptedAt)
+  status === 'done' || (['blocked', 'failed'].includes(status) && !interruptedAt)
 
 /** Where only the steps are shown, there is nothing to choose. */
 export const panelView = (plan: RunEnd, chosen: PlanView | null, stepsOnly = false): PlanView => {
@@ -57,7 +59,7 @@ type Steps = Pick<Plan, 'runId'> & { steps: Pick<PlanStep, 'id' | 'status'>[] }
 
 /** The ids of the steps that were still open when the same run was last shown, and are done now. */
 export const justDoneSteps = (before: Steps | null, plan: Steps): ReadonlySet<string> => {
-  const known = before?.runId === plan.runId ? before.steps : []
+  const known = before && before.runId === plan.runId ? before.steps : []
   const wasOpen = new Set(known.filter(({ status }) => status !== 'done').map(({ id }) => id))
   const done = plan.steps.filter(({ id, status }) => status === 'done' && wasOpen.has(id))
   return new Set(done.map(({ id }) => id))
