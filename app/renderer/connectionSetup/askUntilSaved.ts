@@ -27,7 +27,11 @@ export const yesOrNotNow = (yes: string): Option<boolean>[] => [
 ]
 
 /** Writes something into the chat in Velmo's name. What it tells of has happened, also where the chat cannot be saved. */
-export const say = async (conversationId: string, text: string, invoke: DesktopAgent['invoke']) => {
+export const appendConnectorMessage = async (
+  conversationId: string,
+  text: string,
+  invoke: DesktopAgent['invoke'],
+) => {
   const message = { conversationId, role: 'assistant', text } as const
   await invoke(IPC.Conversations.AppendMessage, message).catch(() => {})
 }
@@ -43,7 +47,7 @@ type Asked = {
 /** Shows a card until what it holds is saved, or the user has enough. Answers what the foot of the page then says. */
 export const createAskUntilSaved = ({ state, promptDecision, invoke }: SetupParts) => {
   const tell = async (conversationId: string, saved: SavedNow) => {
-    await say(conversationId, savedConnectorText(saved), invoke)
+    await appendConnectorMessage(conversationId, savedConnectorText(saved), invoke)
     return { status: `${saved.names} ${saved.isChange ? 'changed' : 'connected'}.` }
   }
   /** Leaves the card where it is until it is saved, but lets nobody change it any more. */

@@ -66,7 +66,7 @@ type KeyField = {
   how?: string
 }
 /** The box for a key. It goes from here straight to the main process, and never into the chat. */
-export const keyField = ({
+export const buildConnectorKeyField = ({
   key,
   onKey,
   onDone = () => {},
@@ -91,7 +91,7 @@ export const keyField = ({
     </small>
   </label>`
 
-export const targetSelect = (
+export const buildConnectorTargetSelect = (
   targets: SaveTarget[],
   target: string,
   onTarget: (id: string) => void,

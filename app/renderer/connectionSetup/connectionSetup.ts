@@ -2,7 +2,7 @@ import { IPC } from '../../shared/ipc'
 import type { ConnectorSetup } from '../../shared/records/agentStep'
 import { unlessGivenUp } from '../chatTurn/leaving'
 import { asRefusal } from '../mainProcess/refusals'
-import { type SetupParts, say } from './askUntilSaved'
+import { appendConnectorMessage, type SetupParts } from './askUntilSaved'
 import { createConnectApi } from './connectApi/connectApi'
 import { createConnectMcpServer } from './connectMcpServer/connectMcpServer'
 import { newMcpCard, savedMcpCard } from './connectMcpServer/mcpCard'
@@ -37,7 +37,7 @@ export const createConnectionSetup = (parts: SetupParts) => {
     if (!answer) return ''
     if (!answer.ok) {
       const why = answer.error || 'it is not available.'
-      await say(conversationId, `I couldn't open ${name}: ${why}`, invoke)
+      await appendConnectorMessage(conversationId, `I couldn't open ${name}: ${why}`, invoke)
       return ''
     }
     const { ref, target, targetLabel, type, def } = answer

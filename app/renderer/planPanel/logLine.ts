@@ -15,7 +15,14 @@ export const activityIcon = (status: StepActivity['status']) => {
 }
 
 /** What the model thought, or something that was done, with the smaller things that it came to. */
-export const logLine = ({ kind, label, status, detail, children = [], retry }: StepActivity) => {
+export const buildPlanActivityRow = ({
+  kind,
+  label,
+  status,
+  detail,
+  children = [],
+  retry,
+}: StepActivity) => {
   if (kind === 'reason') {
     return html`<p class="log-reason">“${label.replace(/\*\*(.+?)\*\*/gs, '$1')}”</p>`
   }

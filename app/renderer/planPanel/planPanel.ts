@@ -15,7 +15,7 @@ import {
   planStatusInfo,
   toggledView,
 } from './planRules'
-import { planStep } from './planStep'
+import { buildPlanStepRow } from './planStep'
 
 /** What the user has chosen to see of a run. */
 type Choices = { runId?: string; view: PlanView | null; steps: Readonly<Record<string, boolean>> }
@@ -63,7 +63,7 @@ export const createPlanPanel = (
           view: view === 'short' ? 'full' : chosen.view,
           steps: { ...chosen.steps, [step.id]: !isExpanded },
         })
-      return planStep(step, {
+      return buildPlanStepRow(step, {
         at,
         isExpanded,
         isJustDone: justDone.has(step.id),

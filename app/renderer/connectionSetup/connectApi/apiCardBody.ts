@@ -5,10 +5,10 @@ import { takesKey } from '../../../shared/definitions'
 import { writtenIn } from '../../elements'
 import { counted } from '../../look/counted'
 import {
+  buildConnectorKeyField,
+  buildConnectorTargetSelect,
   errorLine,
-  keyField,
   onEnter,
-  targetSelect,
   textField,
   whenToUseField,
   workButton,
@@ -20,9 +20,9 @@ import type { ApiActs } from './apiActs'
 import { type ApiCard, type ApiPart, partName } from './apiCard'
 import { apiCardHosts, calledAddresses } from './apiHosts'
 
-type Acts = ApiActs & { targets: SaveTarget[]; operationList: OperationLists }
+type Acts = ApiActs & { targets: SaveTarget[]; buildConnectorOpsList: OperationLists }
 
-export const apiCardBody = (card: ApiCard, acts: Acts) => {
+export const buildApiCardBody = (card: ApiCard, acts: Acts) => {
   const { draft, parts, name, description, baseUrl, key } = card
   const { change } = acts
   const addressField = (label: string) =>
@@ -43,7 +43,7 @@ export const apiCardBody = (card: ApiCard, acts: Acts) => {
       ${draft.questions.length > 0 ? doubts(draft.questions) : nothing}
       ${
         takesKey(draft.api_auth)
-          ? keyField({
+          ? buildConnectorKeyField({
               key,
               onKey: (key) => change({ key }),
               help: draft.api_auth_help,
@@ -55,7 +55,7 @@ export const apiCardBody = (card: ApiCard, acts: Acts) => {
       <div class="line wraps">
         ${workButton('Try it', acts.tryIt, card.isTrying && 'Trying…')}
         <span class="grow"></span>
-        ${targetSelect(acts.targets, card.target, (target) => change({ target }))}
+        ${buildConnectorTargetSelect(acts.targets, card.target, (target) => change({ target }))}
       </div>
       <p class="small" role="status">${card.tried}</p>
       ${correctionRow(card, acts)}
@@ -84,8 +84,15 @@ const callsText = (card: ApiCard) => {
 const partsNote = (name: string) => html`
   <p>${name} sends every request to the same address, so each of these is saved as its own connection.</p>`
 
-const partList = (card: ApiCard, part: ApiPart, at: number, { operationList, choose }: Acts) => {
-  const list = operationList(part.ops, (operation, choices) => choose(at, operation, choices))
+const partList = (
+  card: ApiCard,
+  part: ApiPart,
+  at: number,
+  { buildConnectorOpsList, choose }: Acts,
+) => {
+  const list = buildConnectorOpsList(part.ops, (operation, choices) =>
+    choose(at, operation, choices),
+  )
   return card.parts.length > 1
     ? html`<h3 class="small muted">${partName(card, part)}</h3>${list}`
     : list

@@ -5,7 +5,7 @@ import { createOperationLists } from '../operationList'
 import { connectorError } from '../outcomeWords'
 import { createApiActs } from './apiActs'
 import { type ApiCard, newApiCard, partName, type Sources } from './apiCard'
-import { apiCardBody } from './apiCardBody'
+import { buildApiCardBody } from './apiCardBody'
 import { lacksKey, lacksKeyPlace } from './apiHosts'
 import { createDrafting } from './drafting'
 import { apiCardPartsToSave, saveApi } from './saveApi'
@@ -26,8 +26,8 @@ export const createConnectApi = (parts: SetupParts) => {
     const card = signal(
       newApiCard(first, { ...sources, existing, takenNames, target: targets[0]?.id ?? '' }),
     )
-    const operationList = createOperationLists()
-    const acts = { ...createApiActs(card, { draft, invoke }), targets, operationList }
+    const buildConnectorOpsList = createOperationLists()
+    const acts = { ...createApiActs(card, { draft, invoke }), targets, buildConnectorOpsList }
 
     const save = async () => {
       const shown = card.value
@@ -48,7 +48,7 @@ export const createConnectApi = (parts: SetupParts) => {
         title: titleOf(card.value.name),
         goal: card.value.description,
         description: existing ? CHECK_CHANGE : CHECK_NEW,
-        body: () => apiCardBody(card.value, acts),
+        body: () => buildApiCardBody(card.value, acts),
       }),
       save,
       showError: (error) => acts.change({ error }),

@@ -7,7 +7,7 @@ import { connectorError } from '../outcomeWords'
 import { listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import { createMcpActs } from './mcpActs'
 import type { McpCard } from './mcpCard'
-import { mcpCardBody } from './mcpCardBody'
+import { buildMcpCardBody } from './mcpCardBody'
 import { mcpDefFromCard } from './mcpDefinition'
 
 /** Connects an MCP server, or changes a connection to one. */
@@ -17,8 +17,8 @@ export const createConnectMcpServer = (parts: SetupParts) => {
 
   return async ({ conversationId, targets }: Setup, first: McpCard) => {
     const card = signal(first)
-    const operationList = createOperationLists()
-    const acts = { ...createMcpActs(card, { invoke }), targets, operationList }
+    const buildConnectorOpsList = createOperationLists()
+    const acts = { ...createMcpActs(card, { invoke }), targets, buildConnectorOpsList }
     const isChange = first.existing !== undefined
 
     const save = async () => {
@@ -45,7 +45,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
       question: () => ({
         title: `${isChange ? 'Change' : 'Connect'} ${card.value.name}`,
         description: isChange ? CHECK_CHANGE : CHECK_NEW,
-        body: () => mcpCardBody(card.value, acts),
+        body: () => buildMcpCardBody(card.value, acts),
       }),
       save,
       showError: (error) => acts.change({ error }),
