@@ -215,6 +215,7 @@ test('in the smallest window a question can be read under a running plan', async
     expect(await isInView(option, card)).toBe(true)
   }
   expect(await findBarriers(page)).toEqual([])
+  expect(await page.evaluate(() => document.documentElement.scrollHeight - innerHeight)).toBe(0)
   // Whoever goes there by key sees where they are.
   const step = planPanel.getByRole('button', { name: 'Do step_1' })
   await step.focus()
