@@ -5,9 +5,11 @@ import { mainOption, type Question } from './question'
 
 export const END_RUN = { value: false, label: 'End run', kind: 'danger', isEscape: true } as const
 
-const TELL_VELMO = {
-  placeholder: 'Tell Velmo anything it should know, then press Enter to continue…',
-}
+const STOPPED_PLACEHOLDER = 'Tell Velmo anything it should know, then press Enter to continue…'
+const FEEDBACK_PLACEHOLDER = 'Add feedback to continue…'
+/** The model gets what is written here. */
+const SIGN_IN_PLACEHOLDER =
+  'Tell Velmo anything else it should know (never your password), then press Enter…'
 
 /** Actions that the model's provider, or the program itself, holds until the user has seen them. */
 export const safetyQuestion = (
@@ -27,10 +29,7 @@ export const signInQuestion = (service = 'the app'): Question<boolean> => ({
   title: `Your turn: sign in to ${service}`,
   description: `Velmo paused at a login it can't complete. Enter your ${service} credential yourself in that window - Velmo never sees or stores it - then continue, or type below to tell Velmo something else.`,
   options: [mainOption("I've signed in - continue", true), END_RUN],
-  note: {
-    // The model gets what is written here.
-    placeholder: 'Tell Velmo anything else it should know (never your password), then press Enter…',
-  },
+  note: { placeholder: SIGN_IN_PLACEHOLDER },
 })
 
 type Choice = { choice: string }
@@ -51,7 +50,7 @@ export const yourTurnQuestion = (
       ? `Velmo paused to ask: ${sentence} Pick an answer, or type your own below.`
       : `Velmo needs you: ${sentence} Type your answer below, or press Done once you've done it.`,
     options: [...(hasChoices ? answers : [mainOption('Done - continue', true)]), END_RUN],
-    note: TELL_VELMO,
+    note: { placeholder: STOPPED_PLACEHOLDER },
   }
 }
 
@@ -67,7 +66,7 @@ export const stoppedQuestion = (
     title: isOutOfCredits ? outOfCredits : 'Velmo stopped',
     isInline: true,
     options: [END_RUN, mainOption('Continue', true)],
-    note: { placeholder: 'Add feedback to continue…', sendLabel: 'Send & continue' },
+    note: { placeholder: FEEDBACK_PLACEHOLDER, sendLabel: 'Send & continue' },
     continuesOnCredits: isOutOfCredits && isAutonomous,
   }
 }
@@ -77,7 +76,7 @@ export const capQuestion = (): Question<boolean> => ({
   description:
     'Velmo paused after using its step budget for this stretch - the message above says where it got to. Continuing picks up from there with a fresh budget, and anything you type below goes with it.',
   options: [mainOption('Continue', true), END_RUN],
-  note: TELL_VELMO,
+  note: { placeholder: STOPPED_PLACEHOLDER },
 })
 
 /**

@@ -5,6 +5,8 @@ import type { Plan, PlanStep, StepRoute } from '../../shared/records/plan'
 import { stepName } from '../planPanel/planRules'
 import { mainOption, type Question } from './question'
 
+const REVISE_PLACEHOLDER = 'Tell Velmo what to change, then press Enter for a revised plan…'
+
 type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
 /** The outline of a plan. What it does through a connection, the user can have done on the screen instead. */
@@ -57,9 +59,7 @@ export const createPlanCard = ({ goal, steps }: Plan) => {
       { value: 'run-always', label: "Run, and don't ask me again" },
       { value: false, label: 'Not now', isEscape: true },
     ],
-    note: {
-      placeholder: 'Tell Velmo what to change, then press Enter for a revised plan…',
-    },
+    note: { placeholder: REVISE_PLACEHOLDER },
   }
   return { question, offScreen }
 }

@@ -45,7 +45,7 @@ export const createChatList = ({ state, chats, promptDecision }: Dependencies) =
     work.catch(({ message }: Error) => {
       if (!tellOnPage(state, message)) status.value = message
     })
-  const startRename = (id: string) => {
+  const startConversationRename = (id: string) => {
     renaming.value = id
     const field = conversationList.querySelector<HTMLInputElement>('.chat-name')
     field?.focus()
@@ -73,7 +73,7 @@ export const createChatList = ({ state, chats, promptDecision }: Dependencies) =
         if (chat.id === state.openChatId.value) setRailView(state, 'chats')
         else attempt(chats.leaveFor(() => chats.openConversation(chat.id), chat.id))
       },
-      startRename: () => startRename(chat.id),
+      startRename: () => startConversationRename(chat.id),
       endRename: (name) => endRename(chat, name),
       askToDelete: () => attempt(askToDelete(chat)),
     })
