@@ -47,8 +47,10 @@ type Asked = {
 /** Shows a card until what it holds is saved, or the user has enough. Answers what the foot of the page then says. */
 export const createAskUntilSaved = ({ state, promptDecision, invoke }: SetupParts) => {
   const tell = async (conversationId: string, saved: SavedNow) => {
-    await appendConnectorMessage(conversationId, savedConnectorText(saved), invoke)
-    return { status: `${saved.names} ${saved.isChange ? 'changed' : 'connected'}.` }
+    const { names, isChange, where, targets } = saved
+    const text = savedConnectorText(names, { where, edited: isChange }, targets, saved)
+    await appendConnectorMessage(conversationId, text, invoke)
+    return { status: `${names} ${isChange ? 'changed' : 'connected'}.` }
   }
   /** Leaves the card where it is until it is saved, but lets nobody change it any more. */
   const inView = async <Outcome>({ body, ...question }: CardWords, saving: Promise<Outcome>) => {

@@ -44,25 +44,27 @@ const CONNECTOR_ERRORS: Record<string, string> = {
 export const connectorError = ({ error, message }: Pick<ServiceFailure, 'error' | 'message'>) =>
   lookUp(CONNECTOR_ERRORS, error) ?? (message || error || 'Something went wrong.')
 
+/** What was saved, and where: one of the places that there were to choose from. */
 export type SavedNow = Pick<SavedConnection, 'where'> & {
   names: string
   isChange: boolean
-  /** The label of where it is, unless that has gone. */
-  place?: string
+  targets: SaveTarget[]
+  target: string
 }
 /** What Velmo says in the chat once connections are saved. */
-export const savedConnectorText = ({
-  names,
-  isChange,
-  where,
-  place = 'your project',
-}: SavedNow) => {
+export const savedConnectorText = (
+  names: string,
+  { where, edited = false }: Pick<SavedConnection, 'where'> & { edited?: boolean },
+  targets: SaveTarget[],
+  { target }: Pick<SavedNow, 'target'>,
+) => {
   const isPersonal = where === 'personal'
-  if (isChange) {
+  if (edited) {
     return isPersonal
       ? `Changed ${names}. Velmo uses the new version from now on.`
       : `Saved your change to ${names}. Velmo uses it once the AI review approves it - usually within a minute.`
   }
+  const place = targets.find(({ id }) => id === target)?.label ?? 'your project'
   return isPersonal
     ? `Connected ${names}, just for you. Ask me to use it any time.`
     : `Saved ${names} to ${place.replace(/^Project: /, '')}. It's ready once the AI review approves it - usually within a minute. Everyone in the project adds their own key.`

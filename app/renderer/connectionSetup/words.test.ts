@@ -3,8 +3,6 @@ import { hostsText, keyHowLabel, namesText, triedLabel } from './connectionWords
 import { freeName } from './freeName'
 import { connectorError, savedConnectorText } from './outcomeWords'
 
-const saved = { names: 'Mail', isChange: false, where: 'project' } as const
-
 test.each([
   [namesText(['A', 'B', 'C']), 'A, B and C'],
   [hostsText(['', 'a.example', 'b.example']), 'a.example and b.example'],
@@ -22,9 +20,11 @@ test.each([
 })
 
 test('Velmo says where a connection was saved', () => {
-  expect(savedConnectorText({ ...saved, place: 'Project: Office' })).toMatch(
-    /^Saved Mail to Office\./,
-  )
-  expect(savedConnectorText(saved)).toMatch(/^Saved Mail to your project\./)
-  expect(savedConnectorText({ ...saved, isChange: true })).toMatch(/^Saved your change to Mail\./)
+  const where = 'project' as const
+  const offices = [{ id: 'p1', label: 'Project: Office' }]
+  const textFor = (target: string, edited = false) =>
+    savedConnectorText('Mail', { where, edited }, offices, { target })
+  expect(textFor('p1')).toMatch(/^Saved Mail to Office\./)
+  expect(textFor('gone')).toMatch(/^Saved Mail to your project\./)
+  expect(textFor('p1', true)).toMatch(/^Saved your change to Mail\./)
 })

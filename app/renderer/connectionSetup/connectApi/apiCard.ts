@@ -88,8 +88,9 @@ export const apiCardOps = (
     }
   })
 
-export const partName = ({ name, parts }: ApiCard, part: ApiPart) =>
-  part === parts[0] ? name.trim() : part.name
+/** What a part of the card is saved as. Parts are told by their places. */
+export const partName = ({ name, parts }: ApiCard, part: number) =>
+  part === 0 ? name.trim() : (parts[part]?.name ?? '')
 
 export const changedParts = (
   parts: ApiPart[],

@@ -94,7 +94,7 @@ const partList = (
     choose(at, operation, choices),
   )
   return card.parts.length > 1
-    ? html`<h3 class="small muted">${partName(card, part)}</h3>${list}`
+    ? html`<h3 class="small muted">${partName(card, at)}</h3>${list}`
     : list
 }
 

@@ -115,9 +115,7 @@ test.each([
 })
 
 test('what nobody has written is null in the saved definition, as the service has it', () => {
-  const card = cardFor({ api_auth_param: '' })
-  const [part] = card.parts
-  expect(part && apiDefFromCard(card, part)).toMatchObject({
+  expect(apiDefFromCard(cardFor({ api_auth_param: '' }))).toMatchObject({
     api_auth_param: null,
     api_source_notes: null,
   })

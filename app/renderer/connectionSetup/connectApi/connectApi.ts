@@ -40,7 +40,8 @@ export const createConnectApi = (parts: SetupParts) => {
         names: namesText(parts.map((part) => partName(shown, part))),
         isChange: existing !== undefined && parts.length === 1,
         where: answer.where,
-        place: targets.find(({ id }) => id === shown.target)?.label,
+        targets,
+        target: shown.target,
       }
     }
     return askUntilSaved(conversationId, {

@@ -12,7 +12,7 @@ import { typedApiKey } from './apiHosts'
 export const tryApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => {
   if (!isWebAddress(card.baseUrl)) return connectorError({ error: 'api_base_url_invalid' })
   let trial: Trial = { ok: false }
-  for (const part of card.parts) {
+  for (const part of card.parts.keys()) {
     const ref = card.existing?.ref ?? null
     const request = { def: apiDefFromCard(card, part), key: typedApiKey(card), ref }
     trial = await invoke(IPC.Connectors.TryDraft, request).catch(asRefusal)

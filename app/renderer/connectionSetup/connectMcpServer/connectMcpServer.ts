@@ -38,8 +38,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
         existing: existing && { ref: existing.ref, refetched: existing.refetched },
       }).catch(asRefusal)
       if (!answer.ok) return { error: connectorError(answer) }
-      const place = targets.find(({ id }) => id === target)?.label
-      return { names: name, isChange, where: answer.where, place }
+      return { names: name, isChange, where: answer.where, targets, target }
     }
     const status = await askUntilSaved(conversationId, {
       question: () => ({
