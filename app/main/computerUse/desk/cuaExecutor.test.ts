@@ -86,7 +86,7 @@ const setUp = ({
         return note('input', run())
       },
     },
-    turn: { abortReason: () => takenBy, wait: (ms) => sleep(ms / 10) },
+    turn: { state: () => takenBy ?? 'ai', wait: (ms) => sleep(ms / 10) },
     prepareActionContext: async (chat, { calibrate }) =>
       note(`${chat}${calibrate ? ', calibrated' : ''}`, context()),
     probeScreen: () => note('look', probe()),

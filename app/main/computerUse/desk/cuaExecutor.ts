@@ -1,15 +1,16 @@
 import { movesPointer } from '../../input/calibration'
 import type { InputAction } from '../../input/inputAction'
 import type { InputController, SeenScreen } from '../../input/inputController'
-import { RunAborted, type TurnTaking } from '../../input/turnTaking'
+import { createTurnCheck, RunAborted, type TurnTaking } from '../../input/turnTaking'
 import type { BatchOptions, BatchResult } from '../../runParts/desk'
 import { summarizeError } from '../../state/debugLog'
 import { createBatchGates, type GateDependencies, type GateOptions } from './batchGates'
-import { createScreenSettle, type SettleSpan } from './screenSettle'
+import { plan, type SettleSpan, settle } from './screenSettle'
 
-type Dependencies = GateDependencies & {
+type Dependencies = Omit<GateDependencies, 'assertTurn'> & {
   input: Pick<InputController, 'runActions'>
-  turn: Pick<TurnTaking, 'abortReason' | 'wait'>
+  turn: Pick<TurnTaking, 'state' | 'wait'>
+  screenSettle?: { plan: typeof plan; settle: typeof settle }
   prepareActionContext: (
     conversationId: string,
     options: { calibrate: boolean },
@@ -26,22 +27,40 @@ export const createCuaExecutor = ({
   windowManager,
   monitor,
   input,
+  screenSettle = { plan, settle },
   turn,
   getMainWindow,
   prepareActionContext,
   probeScreen,
   debug,
 }: Dependencies) => {
-  const gates = createBatchGates({ platform, windowManager, monitor, getMainWindow, turn, debug })
-  const screenSettle = createScreenSettle({
-    // The actions are done by then: told of a failure, the model would do them again.
-    probe: () => probeScreen().catch(() => null),
-    wait: turn.wait,
-    active: () => turn.abortReason() === null,
+  const assertTurn = createTurnCheck({
+    abortReason: () => {
+      const state = turn.state()
+      return state === 'ai' ? null : state
+    },
   })
+  const gates = createBatchGates({
+    platform,
+    windowManager,
+    monitor,
+    getMainWindow,
+    assertTurn,
+    debug,
+  })
+  let lastProbeMs: number | undefined
 
   const settleScreen = async ({ floorMs, ceilingMs }: SettleSpan) => {
-    const outcome = await screenSettle.settle({ floorMs, ceilingMs })
+    const outcome = await screenSettle.settle({
+      floorMs,
+      ceilingMs,
+      // The actions are done by then: told of a failure, the model would do them again.
+      probe: () => probeScreen().catch(() => null),
+      probeMs: lastProbeMs,
+      wait: turn.wait,
+      active: () => turn.state() === 'ai',
+    })
+    lastProbeMs = outcome.probeMs
     debug('cua.settle', { floorMs, ...outcome })
   }
 
@@ -67,11 +86,11 @@ export const createCuaExecutor = ({
 
     const { geometry, calibration } = prepared
     const watched = probesSettle(platform)
-    const plan = watched ? screenSettle.plan(actions) : null
+    const settling = watched ? screenSettle.plan(actions) : null
     try {
       const how = { geometry, calibration, assertTarget, postActionWait: !watched }
-      const log = await input.runActions(plan?.actions ?? actions, how)
-      if (plan) await settleScreen(plan)
+      const log = await input.runActions(settling?.actions ?? actions, how)
+      if (settling) await settleScreen(settling)
       return { ok: true, log }
     } catch (error) {
       return asFailure(error)

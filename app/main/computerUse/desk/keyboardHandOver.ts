@@ -8,13 +8,14 @@ export type HandOverDependencies = {
     'nativeActiveWindow' | 'isOwnWindow' | 'focusWindow' | 'focusForegroundApp'
   >
   getMainWindow: () => Pick<BrowserWindow, 'isDestroyed' | 'blur'> | null
+  /** Fails once the agent's turn is over. */
+  assertTurn: () => void
 }
-type Dependencies = HandOverDependencies & { assertTurn: () => void }
 type HandOver = { ok: boolean; title?: string | null; owner?: string; error?: string }
 
 /** Gives the keyboard to the application that the next keys are for, or else to any but this program. */
 export const createKeyboardHandOver =
-  ({ windowManager, getMainWindow, assertTurn }: Dependencies) =>
+  ({ windowManager, getMainWindow, assertTurn }: HandOverDependencies) =>
   async (focusApp: string | null) => {
     const front = await windowManager.nativeActiveWindow()
     const { mode, intended } = planTypingFocus({

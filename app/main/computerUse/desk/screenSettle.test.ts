@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import type { InputAction } from '../../input/inputAction'
-import { createScreenSettle, sameFrame } from './screenSettle'
+import { plan, sameFrame, settle } from './screenSettle'
 
 const PIXELS = 320 * 208
 const frame = (value = 100) => Buffer.alloc(PIXELS * 4, value)
@@ -18,7 +18,7 @@ const watch = ({ shows = [1], looksFor = 100, looks = Number.POSITIVE_INFINITY }
   let time = 0
   let looked = 0
   const waits: number[] = []
-  const { settle } = createScreenSettle({
+  const screen: Omit<Parameters<typeof settle>[0], 'floorMs' | 'ceilingMs'> = {
     probe: async () => {
       const value = shows[Math.min(looked++, shows.length - 1)]
       time += looksFor
@@ -30,8 +30,8 @@ const watch = ({ shows = [1], looksFor = 100, looks = Number.POSITIVE_INFINITY }
     },
     active: () => looked < looks,
     now: () => time,
-  })
-  return { settle, waits }
+  }
+  return { screen, waits }
 }
 const CHANGING = Array.from({ length: 50 }, (_, at) => (at % 2 ? 50 : 150))
 
@@ -74,40 +74,34 @@ test.each<{ why: string; scene: Scene; floorMs: number; ceilingMs?: number; expe
     expected: { stable: false, probes: 2, waitedMs: 200 },
   },
 ])('$why', async ({ scene, floorMs, ceilingMs = 1800, expected }) => {
-  const outcome = await watch(scene).settle({ floorMs, ceilingMs })
+  const outcome = await settle({ ...watch(scene).screen, floorMs, ceilingMs })
   expect(outcome).toEqual({ probed: true, probeMs: scene.looksFor ?? 100, ...expected })
 })
 
 test('a still screen costs nothing beyond the floor, once it is known how long a look takes', async () => {
-  const { settle, waits } = watch({})
-  const span = { floorMs: 600, ceilingMs: 1800 }
-  await settle(span)
-  waits.length = 0
-  expect(await settle(span)).toMatchObject({ stable: true, probes: 2, waitedMs: 600 })
-  expect(waits[0]).toBe(400)
+  const { screen, waits } = watch({})
+  const outcome = await settle({ ...screen, floorMs: 600, ceilingMs: 1800, probeMs: 100 })
+  expect(outcome).toMatchObject({ stable: true, probes: 2, waitedMs: 600 })
+  expect(waits).toEqual([400])
 })
 
 test('a clock that the user sets back does not hold the wait', async () => {
   const time = Date.now()
   let looked = 0
   vi.spyOn(Date, 'now').mockImplementation(() => time - 3_600_000 * looked)
-  const { settle } = createScreenSettle({
+  await settle({
     probe: async () => frame(CHANGING[looked++ % 2]),
     wait: (ms) => new Promise((resolve) => setTimeout(resolve, ms)),
     active: () => looked < 100,
+    floorMs: 50,
+    ceilingMs: 150,
   })
-  await settle({ floorMs: 50, ceilingMs: 150 })
   vi.restoreAllMocks()
   expect(looked).toBeLessThan(5)
 })
 
 const CLICK: InputAction = { type: 'clickAt', x: 1, y: 2 }
 const ENTER: InputAction = { type: 'keyTap', key: 'enter' }
-const { plan } = createScreenSettle({
-  probe: async () => null,
-  wait: async () => {},
-  active: () => true,
-})
 test.each<{ batch: InputAction[]; ending?: InputAction; span?: [number, number] }>([
   { batch: [{ ...CLICK, afterMs: 600 }], ending: CLICK, span: [300, 1800] },
   {

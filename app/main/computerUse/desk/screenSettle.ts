@@ -21,64 +21,66 @@ const CHANGED_SHARE = 0.001
 export type SettleSpan = { floorMs: number; ceilingMs: number }
 type SettlePlan = SettleSpan & { actions: InputAction[] }
 
-type Dependencies = {
+type SettleOptions = SettleSpan & {
   /** Takes a small picture of the screen, as a bitmap, or answers null when there is none. */
   probe: () => Promise<Uint8Array | null>
   /** The wait may end early. */
   wait: (ms: number) => Promise<unknown>
   /** Nobody waits for the screen once this is false. */
-  active: () => boolean
+  active?: () => boolean
+  /** How long the last picture took, after the wait before. */
+  probeMs?: number
 } & Pick<Clock, 'now'>
 
 /** Waits until the screen shows what an action did, instead of for the longest time that this could take. */
-export const createScreenSettle = ({
+export const settle = async ({
   probe,
   wait,
-  active,
+  active = () => true,
   // Nobody can set this clock back, unlike the time of day.
   now = () => Math.round(performance.now()),
-}: Dependencies) => {
-  let probeMs = FIRST_PROBE_MS
-
-  const settle = async ({ floorMs, ceilingMs }: SettleSpan) => {
-    const start = now()
-    const elapsed = () => now() - start
-    let previous: Uint8Array | undefined
-    let probes = 0
-    const end = ({ stable = false, probed = true }) => ({
-      stable,
-      probes,
-      waitedMs: elapsed(),
-      probeMs,
-      probed,
-    })
-
-    // If the screen is still by then, the second picture is there when the floor is reached.
-    const lead = floorMs - probeMs - Math.max(probeMs, APART_MS)
-    if (lead > 0) await wait(lead)
-    while (active()) {
-      const probeStart = now()
-      const picture = await probe()
-      if (!picture) {
-        await wait(Math.max(0, ceilingMs - elapsed()))
-        return end({ probed: false })
-      }
-      probeMs = now() - probeStart
-      probes++
-      // What matches before the floor may not have begun to change.
-      if (elapsed() >= floorMs && sameFrame(previous, picture)) return end({ stable: true })
-      if (elapsed() >= ceilingMs) break
-      previous = picture
-      await wait(Math.max(0, Math.min(APART_MS - probeMs, ceilingMs - elapsed())))
-    }
-    return end({})
+  floorMs,
+  ceilingMs,
+  probeMs = FIRST_PROBE_MS,
+}: SettleOptions) => {
+  const start = now()
+  const elapsed = () => now() - start
+  const waitFor = async (ms: number) => {
+    if (ms > 0) await wait(ms)
   }
+  let previous: Uint8Array | undefined
+  let probes = 0
+  let lastProbeMs = probeMs
+  const end = ({ stable = false, probed = true }) => ({
+    stable,
+    probes,
+    waitedMs: elapsed(),
+    probeMs: lastProbeMs,
+    probed,
+  })
 
-  return { plan, settle }
+  // If the screen is still by then, the second picture is there when the floor is reached.
+  await waitFor(floorMs - probeMs - Math.max(probeMs, APART_MS))
+  while (active()) {
+    const probeStart = now()
+    const picture = await probe()
+    if (!picture) {
+      await waitFor(ceilingMs - elapsed())
+      return end({ probed: false })
+    }
+    lastProbeMs = now() - probeStart
+    probes++
+    // What matches before the floor may not have begun to change.
+    if (elapsed() >= floorMs && sameFrame(previous, picture)) return end({ stable: true })
+    if (elapsed() >= ceilingMs) break
+    previous = picture
+    await waitFor(Math.min(APART_MS - lastProbeMs, ceilingMs - elapsed()))
+  }
+  return end({})
 }
 
 /** The batch without the pause after its last action, and the wait in its place. Null when none is needed. */
-const plan = (actions: InputAction[]): SettlePlan | null => {
+export const plan = (actions: InputAction[] = []): SettlePlan | null => {
   const last = actions.at(-1)
   const isChanging = actions.some(({ type }) => UI_CHANGING.includes(type))
   if (!last || last.type === 'wait' || !isChanging) return null

@@ -2,7 +2,7 @@ import type { NormalizedResponse } from '../../../modelAccess/interfaces/respons
 import { conversationLostError } from '../../../modelAccess/modelErrors'
 import type { Rectangle } from '../../../platform/desktop'
 import type { ComputerUseDriver, CuaDriverOptions } from '../computerUseDriver'
-import { buildGoalText } from '../instructions'
+import { openingText } from '../instructions'
 import { answerPaused, answerReply, answerUnrouted, type PendingCalls } from './answers'
 import { anthropicView, createPictures, type Frame, type ImageOptions } from './pictures'
 import { createMessagesRequest } from './request'
@@ -57,7 +57,7 @@ export const createAnthropicCuDriver = (options: CuaDriverOptions & ImageOptions
       const frame = prepImage(opening)
       transcript = []
       pending = NOTHING_PENDING
-      const goalText = buildGoalText({ ...options, ...opening })
+      const goalText = openingText({ ...options, ...opening })
       return converse([textBlock(goalText), frame.image], { frame, replyOnly })
     },
     next: async (answer) => {

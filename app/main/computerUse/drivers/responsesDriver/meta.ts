@@ -1,7 +1,6 @@
 import { randomBytes } from 'node:crypto'
 import { SCROLL_PIXELS_PER_STEP } from '../../../input/inputAction'
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
-import type { Point } from '../../../platform/desktop'
 import type { RequestBody } from './requestBody'
 
 /** Makes the requests of one conversation such that Meta takes them. */
@@ -19,14 +18,18 @@ export const createMetaBody = () => {
 }
 
 /** An action in the words of the other providers, and still in pixels of the picture. */
-export const canonicalMetaAction = (action: CuaAction, scale: Point): CuaAction => {
+export const canonicalMetaAction = (
+  action: CuaAction,
+  scaleX: number,
+  scaleY: number,
+): CuaAction => {
   if (action.type === 'scroll') {
     // Meta counts steps of the wheel.
     const { scroll_x = 0, scroll_y = 0 } = action
     return {
       ...action,
-      scroll_x: (scroll_x * SCROLL_PIXELS_PER_STEP) / scale.x,
-      scroll_y: (scroll_y * SCROLL_PIXELS_PER_STEP) / scale.y,
+      scroll_x: (scroll_x * SCROLL_PIXELS_PER_STEP) / scaleX,
+      scroll_y: (scroll_y * SCROLL_PIXELS_PER_STEP) / scaleY,
     }
   }
   if (action.type === 'keypress' && action.keys) {

@@ -1,16 +1,15 @@
-import type { ComputerTool, ComputerUsePreviewTool } from 'openai/resources/responses/responses'
 import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
 import { responsesApiRequest } from '../../../modelAccess/interfaces/responsesTransport'
 import type { View } from '../../../modelAccess/modelView'
 import { emptyUsage } from '../../../modelAccess/pricing'
-import type { Size } from '../../../platform/desktop'
 import { buildCuaControlTools, buildCuaFunctionTools } from '../../tools/functionTools'
 import { type CuaDriverOptions, offeredTools } from '../computerUseDriver'
-import { buildSystemText, osEnvironment } from '../instructions'
-import { isPreview, providerLabel, resolveBaseUrl, resolveModel } from './endpoint'
+import { buildSystemText } from '../instructions'
+import { toolDef } from './computerTool'
+import { providerLabel, resolveBaseUrl, resolveModel } from './endpoint'
 import { canonicalMetaAction, createMetaBody } from './meta'
 import type { News, RequestBody } from './requestBody'
-import { rescaleAction } from './view'
+import { rescaleResponse, withActions } from './view'
 
 /** Sends the turns of one conversation, with all that the service wants to be told each time. */
 export const createResponsesRequest = (options: CuaDriverOptions) => {
@@ -26,24 +25,16 @@ export const createResponsesRequest = (options: CuaDriverOptions) => {
   // The service keeps what it made of these, as long as they stay the same to the letter.
   const instructions = buildSystemText({ ...options, autonomousMode })
   const functionTools = [...buildCuaFunctionTools(), ...buildCuaControlTools(offeredTools(options))]
-  const computerTool = ({ width, height }: Size): ComputerTool | ComputerUsePreviewTool =>
-    cuaLegacyComputerTool && isPreview(model)
-      ? {
-          type: 'computer_use_preview',
-          display_width: width,
-          display_height: height,
-          environment: osEnvironment(platform),
-        }
-      : { type: 'computer' }
   const metaBody = provider === 'meta' ? createMetaBody() : null
   const runUsage = emptyUsage()
 
   /** The view is that of the picture that the model saw last, and the actions come in pixels of its capture. */
   const sendNews = async (news: News, { display, scale }: View): Promise<NormalizedResponse> => {
+    const { width, height } = display
     const body: RequestBody = {
       model,
       instructions,
-      tools: [computerTool(display), ...functionTools],
+      tools: [toolDef(model, width, height, platform, cuaLegacyComputerTool), ...functionTools],
       truncation: 'auto',
       ...news,
     }
@@ -53,14 +44,13 @@ export const createResponsesRequest = (options: CuaDriverOptions) => {
       debug,
       runUsage,
       body: metaBody?.(body) ?? body,
-      display: `${display.width}x${display.height}`,
+      display: `${width}x${height}`,
     })
-    const { computerCall } = reply
-    if (!computerCall) return reply
-    const actions = computerCall.actions
-      .map((action) => (metaBody ? canonicalMetaAction(action, scale) : action))
-      .map((action) => rescaleAction(action, scale))
-    return { ...reply, computerCall: { ...computerCall, actions } }
+    const { x, y } = scale
+    const canonical = metaBody
+      ? withActions(reply, (action) => canonicalMetaAction(action, x, y))
+      : reply
+    return rescaleResponse(canonical, x, y)
   }
 
   return { model, usage: () => ({ ...runUsage }), sendNews }

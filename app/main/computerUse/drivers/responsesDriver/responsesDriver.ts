@@ -8,7 +8,7 @@ import type {
   ResumeArgs,
   StartArgs,
 } from '../computerUseDriver'
-import { buildGoalText, pausedCallOutput } from '../instructions'
+import { openingText, pausedCallOutput } from '../instructions'
 import {
   computerOutput,
   functionOutput,
@@ -51,7 +51,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
 
   const start = async (args: StartArgs) => {
     lookAt(args)
-    const goal = textItem(buildGoalText({ ...options, ...args }))
+    const goal = textItem(openingText({ ...options, ...args }))
     return converse({
       input: takesMadeUpCalls
         ? [userMessage(goal), ...madeUpScreenshot(screen.imageUrl)]

@@ -1,24 +1,46 @@
 import { type CuaAction, onlyGiven } from '../../../modelAccess/interfaces/cuaAction'
+import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
 import { type Capture, STANDARD_DISPLAY, viewWithin } from '../../../modelAccess/modelView'
-import type { Point } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
-export const standardView = (capture: Capture) => viewWithin(STANDARD_DISPLAY, capture)
+/** Stands for a capture whose size nobody knows. */
+export const DEFAULT_DISPLAY = STANDARD_DISPLAY
+/** Clicks hit worse on wider pictures. */
+export const MAX_DISPLAY_WIDTH = DEFAULT_DISPLAY.width
+
+export const standardView = (capture: Capture) => viewWithin(DEFAULT_DISPLAY, capture)
+
+/** The size of the picture that the model gets of a capture. */
+export const targetDisplay = (captureW?: number, captureH?: number) =>
+  standardView({ width: captureW, height: captureH }).display
 
 /** Turns pixels of the picture into pixels of the capture. */
-export const rescaleAction = (action: CuaAction, scale: Point): CuaAction => {
-  if (scale.x === 1 && scale.y === 1) return action
+export const rescaleAction = (action: CuaAction, scaleX: number, scaleY: number): CuaAction => {
+  if (scaleX === 1 && scaleY === 1) return action
   const times = (length: number | undefined, factor: number) =>
     length === undefined ? undefined : roundHalfUp(length * factor)
   return onlyGiven({
     ...action,
-    x: times(action.x, scale.x),
-    y: times(action.y, scale.y),
-    scroll_x: times(action.scroll_x, scale.x),
-    scroll_y: times(action.scroll_y, scale.y),
-    path: action.path?.map(({ x, y }) => ({
-      x: roundHalfUp(x * scale.x),
-      y: roundHalfUp(y * scale.y),
+    x: times(action.x, scaleX),
+    y: times(action.y, scaleY),
+    scroll_x: times(action.scroll_x, scaleX),
+    scroll_y: times(action.scroll_y, scaleY),
+    path: action.path?.map((point) => ({
+      ...point,
+      x: roundHalfUp(point.x * scaleX),
+      y: roundHalfUp(point.y * scaleY),
     })),
   })
+}
+export const rescaleResponse = (reply: NormalizedResponse, scaleX: number, scaleY: number) =>
+  withActions(reply, (action) => rescaleAction(action, scaleX, scaleY))
+
+/** The reply with each of its actions changed. */
+export const withActions = (
+  reply: NormalizedResponse,
+  change: (action: CuaAction) => CuaAction,
+): NormalizedResponse => {
+  const { computerCall } = reply
+  if (!computerCall) return reply
+  return { ...reply, computerCall: { ...computerCall, actions: computerCall.actions.map(change) } }
 }
