@@ -68,7 +68,7 @@ export const createOsTools = (parts: Parts) => {
     const redirect = action.type === 'openUrl' ? await siteInstead(action.url) : null
     if (redirect) return { ok: false, output: redirect }
 
-    const label = describeFunctionCall(action)
+    const label = describeFunctionCall(name, action)
     addLine({ kind: 'tool', label, status: 'done' })
     emitStatus(label, TURN_ETA_SECONDS)
     const result = await operate(action)
@@ -87,8 +87,8 @@ const wantedAppOf = (action: InputAction) => {
 }
 
 /** None of these calls has more than one argument. */
-const describeFunctionCall = ({ type, ...given }: InputAction) =>
-  [type, ...Object.values(given)].join(' ')
+export const describeFunctionCall = (name: string, { type, ...given }: InputAction) =>
+  [name, ...Object.values(given)].join(' ')
 
 type Launched = Extract<OperationResult, { ok: true }>['verify']
 /** What the system calls the application that is in front as it should be. A model that looks may name it otherwise. */

@@ -5,12 +5,20 @@ import { roundHalfUp } from '../../../screen/roundHalfUp'
 
 /** Stands for a capture whose size nobody knows. */
 export const DEFAULT_DISPLAY = STANDARD_DISPLAY
-/** Clicks hit worse on wider pictures. */
+/**
+ * Clicks hit worse on wider pictures.
+ *
+ * @public
+ */
 export const MAX_DISPLAY_WIDTH = DEFAULT_DISPLAY.width
 
 export const standardView = (capture: Capture) => viewWithin(DEFAULT_DISPLAY, capture)
 
-/** The size of the picture that the model gets of a capture. */
+/**
+ * The size of the picture that the model gets of a capture.
+ *
+ * @public
+ */
 export const targetDisplay = (captureW?: number, captureH?: number) =>
   standardView({ width: captureW, height: captureH }).display
 

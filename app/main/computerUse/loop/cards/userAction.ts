@@ -26,7 +26,7 @@ export const askForAction = (
 }
 
 /** What the user can answer with one click. */
-const userActionChoices = (given: unknown) => {
+export const userActionChoices = (given: unknown) => {
   const texts = Array.isArray(given) ? given.filter((choice) => typeof choice === 'string') : []
   const usable = texts
     .map((text) => text.trim())

@@ -46,7 +46,7 @@ export const endAtGoal = async (
 }
 
 /** Counts those that the model itself has marked before, for the run's report. */
-const markAllStepsDone = (plan: Plan) => {
+export const markAllStepsDone = (plan: Plan) => {
   const { steps, warehouse } = plan
   if (warehouse) warehouse.stepsDone = steps.filter(({ status }) => status === 'done').length
   for (const step of steps) if (step.status !== 'blocked') step.status = 'done'

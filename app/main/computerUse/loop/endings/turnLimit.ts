@@ -8,7 +8,7 @@ import { askForRecap } from './recap'
 /** How many replies of the model one segment handles. */
 export const MAX_TURNS = 40
 /** How often a run that works alone goes on past the limit. */
-const MAX_AUTO_CONTINUATIONS = 2
+export const MAX_AUTO_CONTINUATIONS = 2
 
 const ASK =
   'This run just hit its 40-action limit for this stretch - this call was NOT executed. In a short plain-text message for the user, summarize what you accomplished, what remains unfinished, and anything that was blocking you.'

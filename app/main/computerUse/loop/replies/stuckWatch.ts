@@ -6,7 +6,7 @@ import type { StuckReason } from '../segmentResult'
 import { actionSignature, createOscillationDetector } from './oscillation'
 
 /** How many screens in a row the model's actions may leave unchanged. */
-const STALL_LIMIT = 3
+export const STALL_LIMIT = 3
 /** How often in a row a model may make the same calls, and hear the same. */
 const SAME_CALLS_LIMIT = 6
 /** After how many of them the model is told. */

@@ -3,7 +3,12 @@ import type { Debug } from '../../../state/debugLog'
 import { DEFAULT_WAIT_MS } from './actionMapper'
 
 /** How long the first reply in a row that only waits may do so, then the second, and so on. */
-const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]
+export const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]
+/** The same for a number of such replies in a row, which may be more than there are steps. */
+export const backoffMs = (streak: number) =>
+  BACKOFF_MS[Math.min(streak, BACKOFF_MS.length) - 1] as number
+export const backoffAtTop = (streak: number) => streak >= BACKOFF_MS.length
+
 const LOOKS = ['wait', 'screenshot']
 
 export type WaitBackOff = ReturnType<typeof createWaitBackOff>
@@ -22,10 +27,10 @@ export const createWaitBackOff = ({ debug }: { debug: Debug }) => {
     if (!isLookOnly || !actions.some(isWait)) return { actions, waitMs: null, mayStall: true }
 
     streak++
-    const waitMs = BACKOFF_MS[Math.min(streak, BACKOFF_MS.length) - 1] as number
+    const waitMs = backoffMs(streak)
     const { askedMs, actions: sized } = sizeWaits(actions, waitMs)
     debug('cua.wait', { askedMs, ms: waitMs, streak })
-    return { actions: sized, waitMs, mayStall: streak >= BACKOFF_MS.length }
+    return { actions: sized, waitMs, mayStall: backoffAtTop(streak) }
   }
   return {
     size,
@@ -36,7 +41,7 @@ export const createWaitBackOff = ({ debug }: { debug: Debug }) => {
 }
 
 /** The same actions, with waits that last `totalMs` together. */
-const sizeWaits = (actions: CuaAction[], totalMs: number) => {
+export const sizeWaits = (actions: CuaAction[], totalMs: number) => {
   const waits = actions.filter(isWait)
   const eachMs = Math.floor(totalMs / waits.length)
   const lastMs = totalMs - eachMs * (waits.length - 1)
