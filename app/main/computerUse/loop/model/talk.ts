@@ -90,7 +90,7 @@ export const createTalk = ({
     return passesByItself(error) && !canEscalate(settingsState, plan) ? 'unanswered' : null
   }
   /** Null when the request was cut, so that the run has to pause. */
-  const ask = async (request: () => Promise<NormalizedResponse>) => {
+  const ask = async <Answer>(request: () => Promise<Answer>) => {
     if (turn.state() === 'ai') emitStatus('Thinking…', TURN_ETA_SECONDS)
     try {
       return await request().catch((error) => {
@@ -167,6 +167,9 @@ export const createTalk = ({
       }, args),
     /** Asks for words for the run's record, which lead to nothing in the run. */
     askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),
+    /** Asks about the run, and not in its conversation. */
+    askAbout: <Answer>(request: (canPauseAt: (error: unknown) => boolean) => Promise<Answer>) =>
+      ask(() => request((error) => causeOfCut(error) !== null)),
 
     /** The user has allowed what the provider had doubts about in the newest reply. */
     settleDoubts: (checks: SafetyCheck[]) => {
