@@ -151,7 +151,10 @@ test.each<{
   expect(launches).toEqual([{ type: 'launchApp', appName: 'Notes' }])
 })
 
-test('a run that begins while the user is writing opens its application afterwards', async () => {
+test.each([
+  { act: 'rests', launches: ['ai'] },
+  { act: 'presses Stop', launches: [] },
+])('while the user is writing no application opens, and then the user $act', async (row) => {
   const launchedIn: string[] = []
   const run = await startRun([], {
     plan: { launch: 'Notes' },
@@ -166,8 +169,9 @@ test('a run that begins while the user is writing opens its application afterwar
   })
   const end = run.drive()
   run.turn.interrupt()
+  if (row.act === 'presses Stop') run.pressStop()
   await end
-  expect(launchedIn).toEqual(['ai'])
+  expect(launchedIn).toEqual(row.launches)
 })
 
 test.each([

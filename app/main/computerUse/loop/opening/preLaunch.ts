@@ -30,7 +30,8 @@ export const preLaunchApp = async (
   app: string,
 ): Promise<PreLaunch> => {
   // Where the user is still writing, the run begins in their turn.
-  await desk.turn.whenAiActs()
+  const turn = await desk.turn.whenAiActs()
+  if (turn === 'stopped') return { app, ok: false, error: 'Stopped', notFound: false }
   emitStatus(`Opening ${app}…`, LAUNCH_ETA_SECONDS)
   const start = Date.now()
   const result = await desk
