@@ -101,9 +101,9 @@ export const createBatchGates = ({
 }
 
 /** The first chord that would end the program in front, as the model is told of it, or null. */
-export const quitChordInBatch = (actions: InputAction[], platform: string) => {
+export const quitChordInBatch = (actions: InputAction[] | undefined, platform: string) => {
   const chords = QUIT_CHORDS[platform] ?? []
-  for (const action of actions) {
+  for (const action of actions ?? []) {
     if (action.type !== 'keyTap') continue
     const key = normalizeKeyName(action.key)
     const held = normalizeModifiers(action.modifiers) ?? []
@@ -116,7 +116,7 @@ export const quitChordInBatch = (actions: InputAction[], platform: string) => {
 }
 
 /** Whether keys are pressed before any click has told where they belong. */
-export const cuaBatchTypesBeforeClicking = (actions: InputAction[]) => {
+export const cuaBatchTypesBeforeClicking = (actions: InputAction[] = []) => {
   const first = actions.find(({ type }) => CLICKS.includes(type) || KEYS.includes(type))
   return first !== undefined && KEYS.includes(first.type)
 }

@@ -1,5 +1,4 @@
 import { joinGiven } from '../../../shared/joinGiven'
-import type { PlanStep } from '../../../shared/records/plan'
 import type {
   PlannedStep,
   ResumeArgs,
@@ -152,21 +151,18 @@ export const renderStepLine = (step: string | PlannedStep, index: number) => {
   return `${index + 1}. ${title}${criterion ? ` - done when: ${criterion}` : ''}`
 }
 
-type PlanPosition = {
-  steps: Pick<PlanStep, 'title' | 'successCriterion' | 'status'>[]
-  currentIndex: number
-}
-const STEP_MARKS = { done: '✓', blocked: '✕', pending: '○', active: '○' }
+type PlanPosition = { steps?: PlannedStep[]; currentIndex?: number }
+const STEP_MARKS: Readonly<Record<string, string>> = { done: '✓', blocked: '✕' }
 
 /** Where in the plan the run is, which the model reads last in every answer to its calls. */
-export const recitationLine = ({ steps, currentIndex }: PlanPosition) => {
+export const recitationLine = ({ steps = [], currentIndex = 0 }: PlanPosition) => {
   if (steps.length === 0) return ''
-  const markOf = ({ status }: PlanPosition['steps'][number], index: number) =>
-    index === currentIndex ? '▸' : STEP_MARKS[status]
+  const markOf = ({ status = '' }: PlannedStep, index: number) =>
+    index === currentIndex ? '▸' : (STEP_MARKS[status] ?? '○')
   const position = `Plan: ${steps.map(markOf).join('')} -`
   const current = steps[currentIndex]
   if (!current) return `${position} all ${steps.length} steps done; finish up and stop.`
-  const criterion = current.successCriterion.trim()
+  const criterion = current.successCriterion?.trim()
   const doneWhen = criterion ? ` (done when: ${criterion})` : ''
   return `${position} step ${currentIndex + 1}/${steps.length}: ${current.title}${doneWhen}`
 }

@@ -91,7 +91,9 @@ export const resumedAfterStop = (
   addLine({ kind: 'control', label, status: 'done' })
   const { interruptions = 0 } = plan
   const cut = (['outOfCredits', 'unanswered'] as const).find((why) => paused[why]) ?? 'stopped'
-  debug('cua.resumed', { interruptions, withNote: Boolean(userNote), cut })
+  const outOfCredits = cut === 'outOfCredits'
+  const unanswered = cut === 'unanswered'
+  debug('cua.resumed', { interruptions, withNote: Boolean(userNote), outOfCredits, unanswered })
   emitStatus('Carrying on…', TURN_ETA_SECONDS)
   return joinGiven([resumeNote(cut), userNote && stopNoteText(userNote)])
 }

@@ -27,7 +27,7 @@ export const endAtGoal = async (
   markAllStepsDone(plan)
   plan.cua = { status: 'done', responseId: responseIdOf(plan) }
   await saveNow()
-  debug('cua.done', { turns: progress.replies })
+  debug('cua.done', { turns: progress.replies - 1 })
   // Somebody who was away reads here how it went.
   if (!closingMessage) await chat.say(`Done: ${plan.goal}`)
   await chat.note('Plan complete.')

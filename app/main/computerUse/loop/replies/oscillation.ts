@@ -7,6 +7,7 @@ export const WINDOW = 6
 /** Clicks on the same button are rarely on the same pixel. */
 export const COORD_BUCKET_PX = 50
 const COMPARED_CHARACTERS = 40
+const LOOKS = ['screenshot', 'wait']
 
 type Verdict = { trip: boolean; trips: number; pattern?: 'repeat' | 'alternation' }
 
@@ -37,7 +38,7 @@ const patternOf = (signatures: string[]) => {
 
 /** A text that is the same for batches that do the same, or null for one that only looks or waits. */
 export const actionSignature = (actions: CuaAction[] = [], targetApp: string | null = null) => {
-  const parts = actions.filter(({ type }) => type !== 'screenshot' && type !== 'wait').map(partOf)
+  const parts = actions.filter((action) => action && !LOOKS.includes(action.type)).map(partOf)
   return parts.length > 0 ? `${parts.join('|')}@${targetApp ?? ''}` : null
 }
 
