@@ -29,9 +29,9 @@ export const resolveModel = ({
   const defaultModel = defaultModelForProvider(provider)
   // The hosted service has names of its own for its models.
   if (provider === 'velmolink') return defaultModel
-  const chosen = computerUseModel || model || defaultModel
-  const isOffered = provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen)
-  return isOffered ? chosen : defaultModel
+  const isOffered = (chosen: string) =>
+    Boolean(chosen) && (provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen))
+  return [computerUseModel, model].find(isOffered) ?? defaultModel
 }
 
 export const isPreview = (model: string) => /preview/i.test(model)
