@@ -34,20 +34,18 @@ const notedFacts = ({ pendingFacts }: Plan) => {
 }
 
 /** What the user changed before they approved the plan, and what they said since. */
-export const amendmentsBlock = (amendments: string[] = [], runNotes: string[] = []) =>
+export const amendmentsBlock = (amendments?: string[] | null, runNotes?: string[] | null) =>
   joinGiven([
-    amendments.length > 0 &&
-      blockOf(
-        'The user amended this goal before approving it:',
-        amendments,
-        "Where an amendment conflicts with the goal's wording, including text to type, the amendment wins.",
-      ),
-    runNotes.length > 0 &&
-      blockOf(
-        'While this run was going, the user added, oldest first:',
-        runNotes,
-        "These are part of the goal: do each one that is not done yet, and cover each in your final message. Where one conflicts with the goal's wording or an earlier one, the later one wins.",
-      ),
+    blockOf(
+      'The user amended this goal before approving it:',
+      amendments,
+      "Where an amendment conflicts with the goal's wording, including text to type, the amendment wins.",
+    ),
+    blockOf(
+      'While this run was going, the user added, oldest first:',
+      runNotes,
+      "These are part of the goal: do each one that is not done yet, and cover each in your final message. Where one conflicts with the goal's wording or an earlier one, the later one wins.",
+    ),
   ])
-const blockOf = (head: string, entries: string[], end: string) =>
-  [head, ...entries.map((entry) => `- ${entry}`), end].join('\n')
+const blockOf = (head: string, entries: string[] | null | undefined, end: string) =>
+  entries?.length ? [head, ...entries.map((entry) => `- ${entry}`), end].join('\n') : ''
