@@ -19,6 +19,7 @@ export type Drive = Segment & {
   stuckWatch: StuckWatch
   nudges: Nudges
   totals: RunTotals['totals']
+  asides: RunTotals['asides']
   /** Whether a model that says it is done has to prove it. */
   verifyDoneEnabled: boolean
 }

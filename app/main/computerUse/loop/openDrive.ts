@@ -79,6 +79,7 @@ export const openDrive = async ({
     stuckWatch: createStuckWatch({ debug }),
     nudges: { unfinished: 0, savedLogin: 0, verifyAsks: 0, verifyVerdicts: 0 },
     totals: totals.totals,
+    asides: totals.asides,
     verifyDoneEnabled: run.verifyDoneEnabled ?? VERIFY_DONE_ENABLED,
   }
 }

@@ -202,6 +202,27 @@ test.each([
   expect(await run.drive()).toMatchObject({ kind: 'done', summary: 'It is sent.' })
 })
 
+test('a run is charged for the question whether it is done', async () => {
+  const run = await startRun([clickAt(0), 'Sent.'], {
+    parts: {
+      models: {
+        requestStructuredJson: async ({ schema, usageSink }) => {
+          if (usageSink) usageSink.input += 7
+          return {
+            ok: true,
+            data: schema.parse({ reached: true }),
+            obj: null,
+            raw: '',
+            repaired: false,
+          }
+        },
+      },
+    },
+  })
+  await run.drive()
+  expect(run.chat.plan().warehouse?.usage).toMatchObject({ input: 207 })
+})
+
 test('the notes on a finished run come after its end', async () => {
   const run = await startRun([click, 'All done.', 'The invoice is number 7.'])
   const end = await run.drive()

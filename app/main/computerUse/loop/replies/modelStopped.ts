@@ -12,7 +12,7 @@ import { verifyClaim } from './verifyClaim'
 
 /** A reply that asks for nothing: the run is done, or the model is sent back to work once, or it gives up. */
 export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {
-  const { plan, progress, settingsState, nudges, talk, emitStatus, debug } = drive
+  const { plan, progress, settingsState, nudges, talk, asides, emitStatus, debug } = drive
   const { message, isUnfinished } = reply
   const at = plan.currentIndex
   const of = plan.steps.length
@@ -26,7 +26,9 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   // Of several steps it first says itself which are done.
   const isAsked = hasMarkedAll || of === 1 || nudges.unfinished > 0
   const verdict = isAsked
-    ? await talk.askAbout((canPauseAt) => hasReachedGoal(drive, ended, canPauseAt))
+    ? await talk.askAbout((canPauseAt) =>
+        hasReachedGoal(drive, ended, { canPauseAt, usageSink: asides }),
+      )
     : NOT_REACHED
   if (!verdict) return { end: await humanTurn(drive, 'goalReached') }
   if (verdict.isReached) {
