@@ -6,7 +6,8 @@ import type { Progress } from '../../segment/segment'
 type Dependencies = {
   plan: Pick<Plan, 'warehouse'>
   progress: Pick<Progress, 'replies'>
-  driver: Pick<ComputerUseDriver, 'usage' | 'model'>
+  /** One that somebody else has made may not count. */
+  driver: Partial<Pick<ComputerUseDriver, 'usage' | 'model'>>
   /** The driver has already counted the segment that paused. */
   isCarried: boolean
 }
@@ -15,11 +16,15 @@ export type RunTotals = ReturnType<typeof createRunTotals>
 /** What a run has used of its models, over all its segments. */
 export const createRunTotals = ({ plan, progress, driver, isCarried }: Dependencies) => {
   const { usage: earlierUsage = null, turns: earlierTurns = 0, model = null } = plan.warehouse ?? {}
-  const mark = isCarried ? driver.usage() : null
+  const count = () => driver.usage?.() ?? null
+  const mark = isCarried ? count() : null
   const asides = emptyUsage()
 
   const totals = () => ({
-    usage: [usageSince(driver.usage(), mark), asides].reduce(combineUsage, earlierUsage),
+    usage: [usageSince(count(), mark), asides.input > 0 ? asides : null].reduce(
+      combineUsage,
+      earlierUsage,
+    ),
     turns: earlierTurns + progress.replies,
   })
   return {
