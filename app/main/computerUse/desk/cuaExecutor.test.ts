@@ -284,8 +284,9 @@ test.each<Done>([
 ])('$why', async ({ desktop, batch, options, posted = batch, asked: between = [], looks }) => {
   const { runCuaActions, asked, posted: given } = setUp(desktop)
   expect(await runCuaActions('chat', batch, options)).toStrictEqual({ ok: true, log: ['done'] })
-  const postActionWait = desktop?.platform === 'win32'
-  expect(given).toEqual([posted, { geometry, calibration: null, postActionWait }])
+  const { platform = 'darwin' } = desktop ?? {}
+  const postActionWait = platform === 'win32'
+  expect(given).toEqual([posted, { geometry, calibration: null, platform, postActionWait }])
   const input = asked.indexOf('input')
   expect(asked.slice(1, input)).toEqual([...between, 'uninstaller', 'elevated'])
   expect(asked.slice(input + 1).includes('look')).toBe(looks)

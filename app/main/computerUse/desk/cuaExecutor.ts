@@ -42,7 +42,11 @@ export const createCuaExecutor = ({
   })
   const gates = createBatchGates({
     platform,
-    windowManager,
+    windowManager: {
+      ...windowManager,
+      // A window that cannot be read counts as none.
+      nativeActiveWindow: () => windowManager.nativeActiveWindow().catch(() => null),
+    },
     monitor,
     getMainWindow,
     assertTurn,
@@ -88,7 +92,7 @@ export const createCuaExecutor = ({
     const watched = probesSettle(platform)
     const settling = watched ? screenSettle.plan(actions) : null
     try {
-      const how = { geometry, calibration, assertTarget, postActionWait: !watched }
+      const how = { geometry, calibration, assertTarget, platform, postActionWait: !watched }
       const log = await input.runActions(settling?.actions ?? actions, how)
       if (settling) await settleScreen(settling)
       return { ok: true, log }

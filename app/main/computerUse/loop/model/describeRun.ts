@@ -21,7 +21,8 @@ export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
     plannerGoal: goal,
     steps,
     amendmentsText: amendmentsBlock(amendments, runNotes),
-    resumeNote: joinGiven([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]),
+    resumeNote:
+      joinGiven([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]) || undefined,
   } satisfies StartArgs
 }
 

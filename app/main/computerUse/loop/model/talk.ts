@@ -127,7 +127,7 @@ export const createTalk = ({
   /** Which reply a request answers, and what of it is settled. */
   const answered = () => ({
     previousResponseId: responseIdOf(plan),
-    acknowledgedSafetyChecks: settledDoubts,
+    acknowledgedSafetyChecks: settledDoubts.length > 0 ? settledDoubts : undefined,
   })
 
   return {
@@ -163,7 +163,8 @@ export const createTalk = ({
     resume: (args: Pick<ResumeArgs, 'note' | 'replyOnly' | 'imageDataUrl' | 'width' | 'height'>) =>
       moveOn(async () => {
         if (!driver.resume) throw new Error('This driver cannot go on after a pause.')
-        return driver.resume({ ...answered(), ...answersTo(reply, news), ...args })
+        const note = args.note || undefined
+        return driver.resume({ ...answered(), ...answersTo(reply, news), ...args, note })
       }, args),
     /** Asks for words for the run's record, which lead to nothing in the run. */
     askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),

@@ -12,7 +12,7 @@ import { verifyClaim } from './verifyClaim'
 
 /** A reply that asks for nothing: the run is done, or the model is sent back to work once, or it gives up. */
 export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {
-  const { plan, progress, settingsState, nudges, talk, asides, emitStatus, debug } = drive
+  const { plan, progress, settingsState, nudges, emitStatus, debug } = drive
   const { message, isUnfinished } = reply
   const at = plan.currentIndex
   const of = plan.steps.length
@@ -23,13 +23,7 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   const { stopped } = nudges
   const said = stopped?.at === progress.replies - 1 ? joinGiven([stopped.words, words]) : words
   const ended = { plan, message: words && said }
-  // Of several steps it first says itself which are done.
-  const isAsked = hasMarkedAll || of === 1 || nudges.unfinished > 0
-  const verdict = isAsked
-    ? await talk.askAbout((canPauseAt) =>
-        hasReachedGoal(drive, ended, { canPauseAt, usageSink: asides }),
-      )
-    : NOT_REACHED
+  const verdict = await judge(drive, ended)
   if (!verdict) return { end: await humanTurn(drive, 'goalReached') }
   if (verdict.isReached) {
     const checked = await verifyClaim(drive)
@@ -51,6 +45,21 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
     return { end: { ok: true, kind: 'escalate', reason: 'handback', report: message } }
   }
   return { end: await endAsHandback(drive, { message, why: whyStopped(reply, ended, verdict) }) }
+}
+
+/** Null once the run has to pause. */
+const judge = (
+  { judgeEnd, nudges, talk, ...run }: Drive,
+  ended: Ended,
+): Verdict | Promise<Verdict | null> => {
+  if (judgeEnd) return judgeEnd(ended)
+  const { steps, currentIndex } = ended.plan
+  // Of several steps the model first says itself which are done.
+  const isAsked = currentIndex >= steps.length || steps.length === 1 || nudges.unfinished > 0
+  if (!isAsked) return NOT_REACHED
+  return talk.askAbout((canPauseAt) =>
+    hasReachedGoal(run, ended, { canPauseAt, usageSink: run.asides }),
+  )
 }
 
 /** What the model's own words may not say of the end. Empty where they have to do. */
