@@ -154,7 +154,7 @@ export const createAgent = (dependencies: Dependencies) => {
   const stopRunOfNobody = () => {
     const request = requests.present()
     if (!request || ownChats.isOwn(request.conversationId)) return
-    if (runState.isDriving()) runState.requestStop()
+    if (runState.isDriving()) runState.requestStop({ byUser: false })
     // There is no desktop to give back.
     else runStop.stopRun()
   }

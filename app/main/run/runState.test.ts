@@ -23,7 +23,7 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     writing,
     settings: { getNonSecret: () => ({ useComputerUse }) as never },
     turn,
-    monitor: { arm: note('monitor.arm'), disarm: note('monitor.disarm') },
+    monitor: { arm: note('monitor.arm'), disarm: note('monitor.disarm'), grace: () => {} },
     input: { restoreClipboard: note('restoreClipboard', Promise.resolve()) },
     stopHotkey: {
       label: CHORD,
@@ -160,6 +160,27 @@ test('a press on Stop is one, though it went through the window to what lies ben
   runState.setRunActive(true)
   runState.onHumanInput({ source: 'button', at: { x: 201, y: 20 } })
   expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])
+})
+
+test.each([
+  { what: 'has pressed Stop', does: ['stop'], isAtWork: false },
+  { what: 'has pressed Stop after a click elsewhere', does: ['click', 'stop'], isAtWork: false },
+  { what: 'has pressed Stop, and then clicked elsewhere', does: ['stop', 'click'], isAtWork: true },
+  { what: 'was at work as it ended by itself', does: ['click', 'end'], isAtWork: true },
+  { what: 'went to work while it ended by itself', does: ['end', 'click'], isAtWork: true },
+  { what: 'has only moved the mouse since', does: ['end', 'move'], isAtWork: false },
+] as const)('whoever $what is at work as a run ends: $isAtWork', ({ does, isAtWork }) => {
+  const { runState } = start()
+  const acts = {
+    stop: runState.requestStop,
+    end: () => runState.requestStop({ byUser: false }),
+    click: () => runState.onHumanInput({ source: 'button', at: { x: 1, y: 2 } }),
+    move: () => runState.onHumanInput({ source: 'move' }),
+  }
+  runState.setRunActive(true)
+  for (const act of does) acts[act]()
+  expect(runState.isTakenOver()).toBe(isAtWork)
+  runState.setRunActive(false)
 })
 
 test('the loop without computer use is stopped by what the user does', () => {
