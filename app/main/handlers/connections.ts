@@ -46,7 +46,7 @@ export const handleConnections = (dependencies: Dependencies) => {
   pages.handle(IPC.Connectors.FetchTools, async (wanted) =>
     card.fetchTools(await currentUser(), wanted),
   )
-  pages.handle(IPC.Connectors.Existing, async ({ name }) =>
+  pages.handle(IPC.Connectors.Existing, async ({ name = '' }) =>
     signOutIfRefused(card.findExisting(await currentUser(), name)),
   )
   pages.handle(IPC.Connectors.Save, async (wanted) =>

@@ -22,7 +22,7 @@ export const handleSettings = ({ platform, stores, shell, schedules }: Dependenc
     isPackaged: app.isPackaged,
     appVersion: app.getVersion(),
   }))
-  pages.handle(IPC.Settings.Set, async (change = {}) => {
+  pages.handle(IPC.Settings.Set, async (change) => {
     const saved = await settings.setAll(change)
     theme.broadcastTheme()
     // Schedules run only while the provider is VelmoLink.

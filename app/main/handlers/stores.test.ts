@@ -123,6 +123,19 @@ test('the user says what is remembered, and no secret is', async () => {
   expect(again).toEqual({ ok: false, error: 'Nothing pending.' })
 })
 
+test.each([
+  ['conversations:create', { messages: [] }],
+  ['settings:set', { darkMode: true }],
+  ['connectors:existing', { ok: false, error: 'There is no connection named "".' }],
+  ['schedule:save', { ok: false, error: 'Invalid time.' }],
+  ['schedule:preview', { ok: false, error: 'Invalid time.' }],
+  ['schedule:fireAck', { ok: true }],
+  ['overlay:move', { ok: true }],
+  ['agent:note', { ok: false, reason: 'not_driving' }],
+])('%s is answered also when its page sends nothing with it', async (channel, answer) => {
+  expect(await program.invoke(channel)).toMatchObject(answer)
+})
+
 test('a login is saved, edited and removed, and no answer has its password', async () => {
   const login = { name: 'Bank', site: 'bank.test', username: 'ann', secret: 'marked-password' }
   const saved = await invoke(IPC.Credentials.Save, { id: null, ...login })

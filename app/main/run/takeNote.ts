@@ -35,7 +35,7 @@ export const createTakeNote = (dependencies: Dependencies) => {
     return readNote(run, { text, goal, steps: plan?.steps, runId: plan?.warehouse?.id })
   }
 
-  return async ({ conversationId, text }: Note) => {
+  return async ({ conversationId, text = '' }: Note) => {
     const note = { conversationId, text: withoutHidden(text).trim() }
     // Until the note is read, the chat may have gone on to another run.
     const isSameRequest = asOf(requests.present)

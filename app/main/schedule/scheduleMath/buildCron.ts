@@ -9,7 +9,7 @@ import {
 } from './presetChecks'
 
 /** What a schedule stores. Fails with a sentence for the user. */
-export const buildCron = (preset: SchedulePreset) => {
+export const buildCron = (preset = {} as SchedulePreset) => {
   const endsAt = parseDate(preset.endsAt)
   if (preset.repeat === 'every') return { cron: everyCron(preset), endsAt }
 
