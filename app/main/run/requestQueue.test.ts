@@ -214,6 +214,7 @@ test('a Stop while nothing runs frees the schedules from a card that nobody answ
 })
 
 test.each([
+  [null, 'needs-attention'],
   [{ ok: false, error: 'No' }, 'needs-attention'],
   [{ ok: true, kind: 'needsApproval', actions: [] }, 'needs-attention'],
   [{ ok: true, kind: 'message', handback: true }, 'needs-attention'],

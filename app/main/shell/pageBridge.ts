@@ -32,8 +32,7 @@ export const createPageBridge = ({ ipcMain, getOwnPages, expectOwn }: Dependenci
     // A request can leave out all that it could say.
     ipcMain.handle(channel, ({ sender }, argument = {}) => {
       if (!isOwn(sender)) throw new Error(`${channel} is not for this page`)
-      // Most requests carry a record, of which a page may send nothing where all of it can be left out.
-      const give = () => answer((argument ?? {}) as Argument, sender)
+      const give = () => answer(argument as Argument, sender)
       const expected = expectOwn(argument)
       return expected ? expected.then(give) : give()
     })

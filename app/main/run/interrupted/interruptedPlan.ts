@@ -21,11 +21,11 @@ const isUnfinished = (plan: Plan, before: Before) =>
   plan.status === 'running' && isUnreported(plan, before)
 
 /** Whether the run was under way when the program ended. */
-export const isDead = (plan: Plan, before: Before) =>
+export const isDead = (plan: Plan, before: Before = null) =>
   isUnfinished(plan, before) && plan.cua?.status !== 'awaiting_approval'
 
 /** Whether the run waited for the user, on a card that has ended with the program. */
-export const isLeftWaiting = (plan: Plan, before: Before) =>
+export const isLeftWaiting = (plan: Plan, before: Before = null) =>
   isUnfinished(plan, before) && plan.cua?.status === 'awaiting_approval'
 
 /** Whether the run was over, and the program ended before it had said so. Runs without computer use never do. */

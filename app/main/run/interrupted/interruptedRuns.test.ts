@@ -65,7 +65,7 @@ test('a run that the program ended under is closed, remembered and reported, onc
   const id = await addChat(runOf('dead', { steps, currentIndex: 1, cua, runNotes: ['today'] }))
   const theirs = await addChat(runOf('theirs'), 'quokka@velmo.test')
 
-  expect(await sweep()).toEqual({ closed: 1, reported: 1 })
+  expect(await sweep()).toEqual({ closed: 1, reported: 1, changed: [id] })
   expect(changed).toEqual([[id], [id]])
   const { plan, memory } = await storage.getConversation(id)
   expect(plan).toMatchObject({
@@ -95,7 +95,7 @@ test('a run that the program ended under is closed, remembered and reported, onc
     { run_id: 'dead', run_outcome: 'interrupted', run_model: 'm_1' },
   ])
 
-  expect(await sweep()).toEqual({ closed: 0, reported: 0 })
+  expect(await sweep()).toEqual({ closed: 0, reported: 0, changed: [] })
   expect((await storage.getConversation(theirs)).plan?.status).toBe('running')
 })
 
@@ -139,7 +139,7 @@ test.each([
     await storage.appendMemoryEntry({ conversationId, entry })
   }
   expect(await sweep()).toMatchObject({ reported: 1 })
-  expect(await sweep()).toEqual({ closed: 0, reported: 0 })
+  expect(await sweep()).toEqual({ closed: 0, reported: 0, changed: [] })
   expect(service.heard.map(({ body }) => body.run_outcome)).toEqual([row.outcome])
   const { plan, memory } = await storage.getConversation(conversationId)
   expect([plan?.status, memory]).toMatchObject([row.plan.status, [{ outcome: row.outcome }]])
@@ -156,7 +156,7 @@ test.each([
 ])('a run is left alone when $why', async ({ plan }) => {
   const { storage, changed, sweep, addChat } = await start()
   const id = await addChat(plan)
-  expect(await sweep()).toEqual({ closed: 0, reported: 0 })
+  expect(await sweep()).toEqual({ closed: 0, reported: 0, changed: [] })
   expect((await storage.getConversation(id)).plan).toEqual(JSON.parse(JSON.stringify(plan)))
   expect(changed).toEqual([])
 })
@@ -165,9 +165,9 @@ test('what is closed while nobody is signed in is reported after the next sign-i
   const { service, storage, signIn, sweep, addChat } = await start()
   const id = await addChat(runOf('run'))
   await signIn('', '')
-  expect(await sweep()).toEqual({ closed: 1, reported: 0 })
+  expect(await sweep()).toMatchObject({ closed: 1, reported: 0 })
   await signIn(OWNER, 'key_1')
-  expect(await sweep()).toEqual({ closed: 0, reported: 1 })
+  expect(await sweep()).toMatchObject({ closed: 0, reported: 1 })
   expect(service.outcomes).toEqual(new Map([['run', 'interrupted']]))
   expect((await storage.getConversation(id)).memory).toHaveLength(1)
 })
@@ -184,7 +184,7 @@ test('a new goal during the report stays, and a damaged chat costs no other', as
     await storage.saveConversationPlan({ conversationId: id, plan: next })
     return 201
   }
-  expect(await sweep()).toEqual({ closed: 1, reported: 1 })
+  expect(await sweep()).toMatchObject({ closed: 1, reported: 1 })
   expect((await storage.getConversation(id)).plan).toEqual(next)
   expect(logged).toContainEqual(['run.interruptedSweepFailed', expect.anything()])
 })

@@ -104,7 +104,7 @@ export const createInterruptedRuns = ({
     return results
   }
   const tell = (runs: ClosedRun[]) => {
-    if (runs.length > 0) onChanged(runs.map(({ conversationId }) => conversationId))
+    if (runs.length > 0) onChanged(idsOf(runs))
   }
 
   const answerCutWords = (conversationId: string, words: string) => {
@@ -148,13 +148,13 @@ export const createInterruptedRuns = ({
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
     await collect(closed, answerUnheard)
     tell(closed)
-    await collect([chats], answerCutGoal)
+    const answered = await collect([chats], answerCutGoal)
     // The reports come last, since each may take a minute. Without an account they wait for the next sign-in.
     const reported = account ? await collect(runs, (run) => reportRun(run, account)) : []
     tell(reported)
     const counts = { closed: closed.length, reported: reported.length }
     if (closed.length + reported.length > 0) debug('run.interrupted', counts)
-    return counts
+    return { ...counts, changed: [...new Set([...idsOf([...closed, ...reported]), ...answered])] }
   }
 
   return {
@@ -162,6 +162,8 @@ export const createInterruptedRuns = ({
     sweep: (before: number | null = null) => inOrder('sweep', () => sweepChats(before)),
   }
 }
+
+const idsOf = (runs: ClosedRun[]) => runs.map(({ conversationId }) => conversationId)
 
 const CUT_OFF =
   'VelmoLink was closed before it could answer this. Send it again if you still need it.'

@@ -8,8 +8,9 @@ import {
   wholeNumber,
 } from './presetChecks'
 
-/** What a schedule stores. Fails with a sentence for the user. */
-export const buildCron = (preset = {} as SchedulePreset) => {
+/** What a schedule stores. Fails with a sentence for the user, also for a preset that says nothing. */
+export const buildCron = (given?: SchedulePreset | null) => {
+  const preset = given ?? ({} as SchedulePreset)
   const endsAt = parseDate(preset.endsAt)
   if (preset.repeat === 'every') return { cron: everyCron(preset), endsAt }
 
