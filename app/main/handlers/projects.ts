@@ -8,7 +8,7 @@ import { createSignOutIfRefused } from './signOutIfRefused'
 
 type Dependencies = {
   shell: Pick<Shell, 'pages'>
-  service: Pick<Service, 'projects' | 'tellProjectsState' | 'syncUntilReviewed'>
+  service: Pick<Service, 'projects' | 'emitProjectsState' | 'syncUntilReviewed'>
   schedules: Pick<Schedules, 'syncSchedules'>
   account: Pick<Account, 'handleApiAuthFailure' | 'openProjectsPage' | 'openTaskEdit'>
   runs: { runState: Pick<RunState, 'isDriving'> }
@@ -18,13 +18,13 @@ type Dependencies = {
 export const handleProjects = (dependencies: Dependencies) => {
   const { shell, service, schedules, account, runs } = dependencies
   const { pages } = shell
-  const { projects, tellProjectsState, syncUntilReviewed } = service
+  const { projects, emitProjectsState, syncUntilReviewed } = service
   const signOutIfRefused = createSignOutIfRefused(account)
 
   pages.handle(IPC.Projects.Refresh, async () => {
     const answer = await signOutIfRefused(projects.sync())
     if (answer.ok || answer.status !== 401) {
-      await tellProjectsState()
+      await emitProjectsState()
       schedules.syncSchedules()
     }
     return answer
@@ -40,7 +40,7 @@ export const handleProjects = (dependencies: Dependencies) => {
       return { ok: false, error: 'Finish or stop the current run before changing project.' }
     }
     const answer = await signOutIfRefused(projects.setCurrent(projectId))
-    if (answer.ok) await tellProjectsState()
+    if (answer.ok) await emitProjectsState()
     return answer
   })
   pages.handle(IPC.Projects.OpenSite, ({ projectId }) => {

@@ -29,12 +29,12 @@ export const createService = ({ stores, shell }: Dependencies) => {
     signInsAndOuts,
     debug,
   })
-  const tellProjectsState = async () =>
+  const emitProjectsState = async () =>
     pages.tell(IPC.Events.ProjectsState, await projects.status())
   /** Fetches what was just saved once the service has reviewed it, and not before. Nobody waits for it. */
   const syncUntilReviewed = (failureTag: string) => {
     projects
-      .syncUntilReviewed({ onSynced: tellProjectsState })
+      .syncUntilReviewed({ onSynced: emitProjectsState })
       .catch((error) => debug(failureTag, summarizeError(error)))
   }
 
@@ -62,7 +62,7 @@ export const createService = ({ stores, shell }: Dependencies) => {
     signInsAndOuts,
     callApi,
     projects,
-    tellProjectsState,
+    emitProjectsState,
     syncUntilReviewed,
     reports,
     sweepInterruptedRuns,

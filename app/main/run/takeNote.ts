@@ -28,7 +28,7 @@ const NOT_DRIVING = { ok: false, reason: 'not_driving' } as const
 export const createTakeNote = (dependencies: Dependencies) => {
   const { openRun, turn, monitor, runState, requests, addPlanNote, addLiveNote } = dependencies
 
-  const readForRun = async ({ conversationId, text }: Note) => {
+  const routeLiveNote = async ({ conversationId, text }: Note) => {
     const run = await openRun(conversationId)
     const { plan } = await run.chat.read()
     const goal = plan ? goalOf(plan) : undefined
@@ -46,7 +46,7 @@ export const createTakeNote = (dependencies: Dependencies) => {
     if (!isDriving()) return NOT_DRIVING
 
     // A Stop has to be heeded when no model answers, too.
-    const mode = await readForRun(note).catch(() => guessMode(note.text))
+    const mode = await routeLiveNote(note).catch(() => guessMode(note.text))
     if (!isDriving()) return NOT_DRIVING
     addLiveNote(conversationId, { text: note.text, mode })
     if (mode === 'stop') runState.requestStop()

@@ -8,8 +8,8 @@ export type ControlToolOptions = Partial<
   >
 >
 /** These pause the run, or have to be first: never in the middle of other actions. */
-export const SOLO_TOOLS = ['requestCredential', 'requestUserAction', 'typeSecret'] as const
-export type SoloTool = (typeof SOLO_TOOLS)[number]
+export const SOLO_CALLS = ['requestCredential', 'requestUserAction', 'typeSecret'] as const
+export type SoloTool = (typeof SOLO_CALLS)[number]
 /** These are answered while the run goes on. */
 export type PlainTool =
   | 'markStepDone'

@@ -11,14 +11,14 @@ import { areUnreadable, type ToolHandler } from './toolCall'
 
 /** Answers the calls that leave the screen as it is. What a tool remembers, it remembers for the segment. */
 export const createControlTools = (segment: Segment) => {
-  const callConnection = createConnectionTool(segment)
+  const connectorCallOutput = createConnectionTool(segment)
   const handlers: Record<PlainTool, ToolHandler> = {
     markStepDone: createMarkStepDone(segment),
     rememberFact: createRememberFact(segment),
     ...createProjectTools(segment),
     tellUser: createTellUser(segment),
-    callApi: callConnection,
-    callMcpTool: callConnection,
+    callApi: connectorCallOutput,
+    callMcpTool: connectorCallOutput,
   }
   return async (call: FunctionCall) => {
     const answer = lookUp(handlers, call.name)

@@ -7,7 +7,7 @@ export type Tools = ReturnType<typeof createTools>
 
 /** What a model can call beside the computer. What a tool remembers, it remembers for the segment. */
 export const createTools = (segment: Segment) => ({
-  answerControlCall: createControlTools(segment),
+  controlToolOutput: createControlTools(segment),
   runOsTool: createOsTools(segment),
-  typeSecret: createTypeSecret(segment),
+  typeSecretResult: createTypeSecret(segment),
 })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { exampleConnectors } from '../../../../testing/runs/exampleConnectors'
 import { exampleRun } from '../../../../testing/runs/exampleRun'
 import { personalApi } from '../../../connections/connection/connectionRecords'
-import { whatIsMissing } from './connectionConsent'
+import { connectorGate } from './connectionConsent'
 
 const schema = { properties: { picture: { type: 'string', format: 'byte' }, note: {} } }
 const JSON_BODY = { 'application/json': { schema } }
@@ -53,5 +53,5 @@ test.each([
     user: { connectors },
     settingsState: { autonomousMode: isFree },
   })
-  expect((await whatIsMissing({ ...run, owner: '' }, call)) !== null).toBe(asks)
+  expect((await connectorGate({ ...run, owner: '' }, call)) !== null).toBe(asks)
 })

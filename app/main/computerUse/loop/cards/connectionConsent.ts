@@ -14,7 +14,7 @@ export type Missing =
     }
 
 /** What the user has yet to give, or to allow, before a call may be made. */
-export const whatIsMissing = async (
+export const connectorGate = async (
   { user, owner, settingsState }: Pick<Drive, 'user' | 'owner' | 'settingsState'>,
   { conn, op, args }: ConnectionCall,
 ): Promise<Missing | null> => {

@@ -5,8 +5,8 @@ import type { SegmentEnd } from '../segmentResult'
 import { type AnswerParts, answerCall } from './answerCall'
 import { type CardParts, pauseOnCard } from './pause'
 
-const MAX_CHOICES = 4
-const CHOICE_MAX_CHARS = 80
+const MAX_USER_ACTION_CHOICES = 4
+const USER_ACTION_CHOICE_MAX_CHARS = 80
 
 /** Asks the user for what only they can do or say. */
 export const askForAction = (
@@ -30,8 +30,8 @@ export const userActionChoices = (given: unknown) => {
   const texts = Array.isArray(given) ? given.filter((choice) => typeof choice === 'string') : []
   const usable = texts
     .map((text) => text.trim())
-    .filter((text) => text !== '' && text.length <= CHOICE_MAX_CHARS)
-  return [...new Set(usable)].slice(0, MAX_CHOICES)
+    .filter((text) => text !== '' && text.length <= USER_ACTION_CHOICE_MAX_CHARS)
+  return [...new Set(usable)].slice(0, MAX_USER_ACTION_CHOICES)
 }
 
 export const actionDone = (

@@ -3,7 +3,7 @@ import type {
   FunctionCall,
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
-import { SOLO_TOOLS } from '../../tools/controlToolTexts'
+import { SOLO_CALLS } from '../../tools/controlToolTexts'
 import { isCuaControlTool } from '../../tools/functionTools'
 import type { Drive } from '../drive'
 import type { CallNews } from '../model/talk'
@@ -12,7 +12,7 @@ import { type BatchOutcome, type BatchParts, runBatch } from './batch'
 
 /** The calls that run among the reply's actions. */
 export const mixedCalls = ({ computerCall, functionCalls }: NormalizedResponse) => {
-  const hasSoloCall = functionCalls.some(({ name }) => SOLO_TOOLS.some((solo) => solo === name))
+  const hasSoloCall = functionCalls.some(({ name }) => SOLO_CALLS.some((solo) => solo === name))
   return computerCall && !hasSoloCall ? functionCalls : []
 }
 
@@ -39,7 +39,7 @@ export const runInOrder = async (
   }
   const answer = async (call: FunctionCall) => {
     if (outcome.failure) return 'Not executed: an action before it in this reply failed.'
-    if (isCuaControlTool(call.name)) return drive.tools.answerControlCall(call)
+    if (isCuaControlTool(call.name)) return drive.tools.controlToolOutput(call)
     const { ok, output } = await drive.tools.runOsTool(call)
     // The actions after it were meant for what it opens.
     if (done < actions.length) {
