@@ -135,6 +135,14 @@ test.each<Trouble>([
   expect(await agent.requests.answer(next)).toMatchObject({ kind: 'done' })
 })
 
+test.each([
+  [{ ...approve, offScreen: 'all' }, { kind: 'done' }],
+  [{ userText: 5, revisePlan: {} }, { error: expect.stringContaining('Nothing to do') }],
+])('what is no text or list in a request counts as left out: %o', async (step, answer) => {
+  const agent = await startAgent({ drive: [markStep(1), 'Sent.'] }, { plan })
+  expect(await agent.step(step as object)).toMatchObject(answer)
+})
+
 test('a step waits for the one before it, whose card is lost with the page', async () => {
   let release = () => {}
   const agent = await startAgent(

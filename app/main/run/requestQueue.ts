@@ -72,7 +72,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
       writing.finish('page')
       unanswered++
       try {
-        return await betweenRequests(() => take(asSeen(request), isWanted))
+        return await betweenRequests(() => take(asTaken(request), isWanted))
       } finally {
         unanswered--
       }
@@ -95,16 +95,19 @@ export const createRequestQueue = (dependencies: Dependencies) => {
   }
 }
 
-/** What the user has pasted may say more to a model than they can see. */
-const asSeen = (request: AgentStep): AgentStep => {
-  const { userText, userNote, revisePlan } = request
+/** What the agent takes of a request: words that are none, and a list that is none, count as left out. */
+const asTaken = (request: AgentStep): AgentStep => {
+  const { userText, userNote, revisePlan, offScreen } = request
   return {
     ...request,
-    ...(userText && { userText: withoutHidden(userText) }),
-    ...(userNote && { userNote: withoutHidden(userNote) }),
-    ...(revisePlan && { revisePlan: withoutHidden(revisePlan) }),
+    userText: asSeen(userText),
+    userNote: asSeen(userNote),
+    revisePlan: asSeen(revisePlan),
+    offScreen: Array.isArray(offScreen) ? offScreen : undefined,
   }
 }
+/** What the user has pasted may say more to a model than they can see. */
+const asSeen = (words: unknown) => (typeof words === 'string' ? withoutHidden(words) : undefined)
 
 const cardOf = (result: AgentStepResult) =>
   isPending(result) ? { outOfCredits: result.outOfCredits === true } : null
