@@ -3,11 +3,20 @@ import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'
 import { liveNotesText } from './liveNotes'
 import { orAfresh } from './model/orAfresh'
+import type { Acted } from './model/talk'
 import { type Look, otherDisplayNote } from './model/view'
 import type { SegmentEnd } from './segmentResult'
 
 const REPLY_ASK =
   'The user wrote to you. Before you act, answer them in one to three short sentences in plain words: what you understood, the answer to anything they asked (if they asked why you did something, say why), and what you will do next. Answer in words only - you act again on your next turn.'
+/** What one provider's model would not know: its actions are answered with a picture alone. */
+const UNDONE: Record<Acted, string> = {
+  nothing:
+    'The computer actions of your last reply were NOT carried out: do what is still needed of them.',
+  'a part':
+    'The computer actions of your last reply were cut short: do what is still needed of them.',
+  all: '',
+}
 const CARRY_ON_NOTE = 'Now carry on with the run, following what the user said.'
 
 type News = {
@@ -29,6 +38,7 @@ export const carryOn = async (
   const isAsked = Boolean(userNote) || unheard.length > 0
   const news = joinGiven([
     note,
+    talk.canResume() && UNDONE[talk.acted()],
     unheard.length > 0 && liveNotesText(unheard),
     noteOtherDisplay(drive, shot),
     isAsked && REPLY_ASK,

@@ -16,6 +16,7 @@ test('a run that the user cuts short goes on from what they have left', async ()
 
   const [, second] = run.requests
   expect(second?.text).toMatch(/^You are continuing an in-progress run\. The user took over/)
+  expect(second?.text).toContain('actions of your last reply were cut short')
   const lines = run.chat.plan().steps.flatMap(({ activities }) => activities)
   expect(lines.map(({ label, status }) => `${label}: ${status}`).slice(0, 5)).toEqual([
     'click left (1,2): done',
@@ -71,6 +72,7 @@ test.each([
   expect(await run.drive()).toMatchObject({ kind: 'done', summary: 'All done.' })
 
   expect(run.runCuaActions).not.toHaveBeenCalled()
+  expect(run.requests[1]?.text).toContain('actions of your last reply were NOT carried out')
   const { messages, plan } = run.chat.read()
   const said = messages.filter(({ role }) => role !== 'tool').map(({ text }) => text)
   expect(said).toEqual(['Use blue', 'Blue it is.', 'All done.'])

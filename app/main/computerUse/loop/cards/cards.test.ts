@@ -182,7 +182,7 @@ test.each([call('requestCredential'), call('requestUserAction'), addNote])(
     expect(await run.drive()).toMatchObject({ kind: 'needsApproval' })
     expect(await run.drive()).toMatchObject({ ok: true })
     expect(run.runCuaActions).not.toHaveBeenCalled()
-    expect(run.requests[1]?.text).toContain('actions of that reply were NOT carried out')
+    expect(run.requests[1]?.text).toContain('actions of your last reply were NOT carried out')
   },
 )
 

@@ -32,7 +32,11 @@ export type HeldTalk = {
   news: CallNews[]
   settledDoubts: SafetyCheck[]
   deedsKnown: string[]
+  acted: Acted
 }
+
+/** How much mouse and keyboard have done of what a reply wants of them. */
+export type Acted = 'nothing' | 'a part' | 'all'
 
 export type Opening = {
   /** Why the run does not begin here. */
@@ -78,6 +82,7 @@ export const createTalk = ({
   let settledDoubts = held?.settledDoubts ?? []
   /** What was done before those calls. */
   let deedsKnown = held?.deedsKnown ?? deedsOf(plan)
+  let acted = held?.acted ?? 'nothing'
   let cut: Cut | null = null
   /** The conversation has begun in the place of a lost one, and taken no follow-up yet. */
   let isReplacement = false
@@ -116,6 +121,7 @@ export const createTalk = ({
     reply = answer
     news = []
     settledDoubts = []
+    acted = 'nothing'
     cut = null
     deedsKnown = deedsOf(plan)
     isAnswerToUser = replyOnly
@@ -158,6 +164,10 @@ export const createTalk = ({
           ...args,
         }),
       ),
+    noteActed: (howMuch: Acted) => {
+      acted = howMuch
+    },
+    acted: (): Acted => (reply?.computerCall ? acted : 'all'),
     canResume: () => reply !== null && driver.resume !== undefined,
     /** Goes on after something else has happened than what the newest reply asked for. */
     resume: (args: Pick<ResumeArgs, 'note' | 'replyOnly' | 'imageDataUrl' | 'width' | 'height'>) =>
@@ -194,7 +204,7 @@ export const createTalk = ({
     toolResultScreenshot: driver.toolResultScreenshot ?? false,
     /** Null when there is nothing to go on with. */
     hold: (): HeldTalk | null =>
-      reply && driver.resume ? { driver, reply, news, settledDoubts, deedsKnown } : null,
+      reply && driver.resume ? { driver, reply, news, settledDoubts, deedsKnown, acted } : null,
   }
 }
 

@@ -74,12 +74,6 @@ const answerCard = async (drive: Drive, cua: Exclude<PausedState, { pendingCallI
   if ('stoppedByUser' in cua) return resumedAfterStop(drive, cua, cua.userNote)
   if ('capContinue' in cua) continuePastLimit(drive, cua.userNote)
   else if ('credentialDestination' in cua) await windowAllowed(drive, cua.credentialDestination)
-  else {
-    if ('connectorApproval' in cua) await connectionAnswered(drive, cua.connectorApproval)
-    else noteOwnDeed(drive, cua)
-    // These cards come before all that their reply does on the screen, whose picture would not tell that.
-    if (drive.talk.reply()?.computerCall) return ACTIONS_LEFT_OUT
-  }
+  else if ('connectorApproval' in cua) await connectionAnswered(drive, cua.connectorApproval)
+  else noteOwnDeed(drive, cua)
 }
-const ACTIONS_LEFT_OUT =
-  'The computer actions of that reply were NOT carried out. Do what is still needed of them.'
