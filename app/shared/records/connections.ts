@@ -82,7 +82,7 @@ export type SavedConnection = {
 }
 
 /** Names a saved MCP server, or the one on a connection card. */
-export type SignInRequest = { ref: string } | { url: string; name: string }
+export type SignInRequest = { ref: string } | { ref?: null; url: string; name: string }
 /** Only the sign-in of a card has an id, with which the card can use and save it. */
 export type SignInAnswer =
   { ok: true; signInId?: string } | { ok: false; cancelled?: boolean; error: string }

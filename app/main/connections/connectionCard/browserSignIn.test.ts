@@ -20,7 +20,8 @@ test.each([
       heldSignIns: { hold: () => '' },
       showMainWindow,
     })
-    const answer = await signIn({ owner: '', cache: null }, { url: 'https://a.example', name: 'A' })
+    const server = { url: 'https://a.example', name: 'A', ref: null }
+    const answer = await signIn({ owner: '', cache: null }, server)
     expect(answer).toEqual({ ok: false, cancelled: false, error: error.message })
     expect(showMainWindow).toHaveBeenCalledTimes(shown)
   },

@@ -39,7 +39,7 @@ export const createBrowserSignIn = ({ connectors, heldSignIns, showMainWindow }:
 
   const signIn = async (account: AccountScope, wanted: SignInRequest) => {
     const { owner } = account
-    if (!('ref' in wanted)) {
+    if (typeof wanted.ref !== 'string') {
       return signInTo(wanted, async (record) => ({
         ok: true,
         signInId: heldSignIns.hold(owner, wanted.url, record),

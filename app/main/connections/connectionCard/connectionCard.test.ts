@@ -57,7 +57,7 @@ test('a card saves an API for its user, with a key for the hosts that it calls',
   ])
 
   const split = { ...todoDraft, api_name: 'Split' }
-  const other = expectSaved(await save({ type: 'api', def: split, keyFrom: ref }))
+  const other = expectSaved(await save({ type: 'api', def: split, keyFrom: ref, target: '' }))
   expect(await readKey(other.ref, 'todo.example')).toBe('k1')
 
   const existing = { ref }

@@ -42,7 +42,7 @@ export const createSaveConnection = ({
   }
 
   const saveNew = async ({ owner }: AccountScope, card: ConnectionToSave): Promise<Answer> => {
-    const { target = 'personal' } = card
+    const target = card.target || 'personal'
     if (target === 'personal') return savePersonal(owner, card)
     const answer = await projectSaves.create(card, target)
     return answer.ok ? { ...answer, where: 'project' } : answer
