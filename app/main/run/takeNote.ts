@@ -6,8 +6,7 @@ import type { TurnTaking } from '../input/turnTaking'
 import { guessMode } from '../planner/modeRouter'
 import type { PlanNotes } from '../planner/planNotes'
 import type { OpenRun } from '../runParts/openRun'
-import { goalOf } from '../state/memory/conversationMemory'
-import { readNote } from './planning/readNote'
+import { readLiveNote } from './planning/readNote'
 import type { RequestQueue } from './requestQueue'
 import type { RunState } from './runState'
 
@@ -28,13 +27,6 @@ const NOT_DRIVING = { ok: false, reason: 'not_driving' } as const
 export const createTakeNote = (dependencies: Dependencies) => {
   const { openRun, turn, monitor, runState, requests, addPlanNote, addLiveNote } = dependencies
 
-  const routeLiveNote = async ({ conversationId, text }: Note) => {
-    const run = await openRun(conversationId)
-    const { plan } = await run.chat.read()
-    const goal = plan ? goalOf(plan) : undefined
-    return readNote(run, { text, goal, steps: plan?.steps, runId: plan?.warehouse?.id })
-  }
-
   return async ({ conversationId, text = '' }: Note) => {
     const note = { conversationId, text: withoutHidden(text).trim() }
     // Until the note is read, the chat may have gone on to another run.
@@ -46,7 +38,9 @@ export const createTakeNote = (dependencies: Dependencies) => {
     if (!isDriving()) return NOT_DRIVING
 
     // A Stop has to be heeded when no model answers, too.
-    const mode = await routeLiveNote(note).catch(() => guessMode(note.text))
+    const mode = await openRun(conversationId)
+      .then((run) => readLiveNote(run, note.text))
+      .catch(() => guessMode(note.text))
     if (!isDriving()) return NOT_DRIVING
     addLiveNote(conversationId, { text: note.text, mode })
     if (mode === 'stop') runState.requestStop()

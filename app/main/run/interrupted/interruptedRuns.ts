@@ -75,7 +75,8 @@ export const createInterruptedRuns = ({
   const reportRun = async (run: ClosedRun, account: Reporter) => {
     const { conversationId, plan, outcome } = run
     // A report that the service does not take now is sent later.
-    await reports.reportRun({ plan, outcome, account })
+    const answer = await reports.reportRun({ plan, outcome, account })
+    if ('skipped' in answer) return null
     await storage.changeConversationPlan({
       conversationId,
       apply: ({ warehouse }) => {
