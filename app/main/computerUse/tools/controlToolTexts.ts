@@ -7,21 +7,32 @@ export type ControlToolOptions = Partial<
     boolean
   >
 >
+/** All that a run answers itself, whether its model is offered them or not. */
+export const CONTROL_TOOL_NAMES = [
+  'markStepDone',
+  'tellUser',
+  'loadTask',
+  'loadProjectSkill',
+  'searchSkills',
+  'rememberFact',
+  'requestCredential',
+  'requestUserAction',
+  'typeSecret',
+  'callApi',
+  'callMcpTool',
+] as const
+type ControlToolName = (typeof CONTROL_TOOL_NAMES)[number]
 /** These pause the run, or have to be first: never in the middle of other actions. */
-export const SOLO_CALLS = ['requestCredential', 'requestUserAction', 'typeSecret'] as const
+export const SOLO_CALLS = [
+  'requestCredential',
+  'requestUserAction',
+  'typeSecret',
+] as const satisfies ControlToolName[]
 export type SoloTool = (typeof SOLO_CALLS)[number]
 /** These are answered while the run goes on. */
-export type PlainTool =
-  | 'markStepDone'
-  | 'tellUser'
-  | 'rememberFact'
-  | 'loadTask'
-  | 'loadProjectSkill'
-  | 'searchSkills'
-  | 'callApi'
-  | 'callMcpTool'
+export type PlainTool = Exclude<ControlToolName, SoloTool>
 type ControlTool = {
-  name: SoloTool | PlainTool
+  name: ControlToolName
   description: string
   fields: z.ZodRawShape
   /** Without it the tool is always offered. */
@@ -34,7 +45,7 @@ const text = (description: string) => z.string().describe(description)
 export const REQUEST_CREDENTIAL_VAULT_SUFFIX =
   'EXCEPTION: never call this for a login that matches a saved credential listed in your instructions — those are entered with typeSecret, without the user; this tool is only for logins NOT in that list.'
 
-/** What the run itself answers, in the order in which the models are offered it. */
+/** What the models are told about them, in the order in which they are offered them. */
 export const CONTROL_TOOLS: ControlTool[] = [
   {
     name: 'markStepDone',

@@ -5,6 +5,7 @@ import { InputActionSchema } from '../../input/inputActionSchema'
 import { stripNulls } from '../../modelAccess/answers/modelJson'
 import { toStrictParameters } from '../../modelAccess/answers/strictJsonSchema'
 import {
+  CONTROL_TOOL_NAMES,
   CONTROL_TOOLS,
   type ControlToolOptions,
   REQUEST_CREDENTIAL_VAULT_SUFFIX,
@@ -28,7 +29,7 @@ export const CUA_TOOL_DESCRIPTIONS = {
 } satisfies Partial<Record<InputAction['type'], string>>
 
 export const CUA_FUNCTION_TOOL_NAMES = Object.keys(CUA_TOOL_DESCRIPTIONS)
-export const CUA_CONTROL_TOOL_NAMES: string[] = CONTROL_TOOLS.map(({ name }) => name)
+export const CUA_CONTROL_TOOL_NAMES: string[] = [...CONTROL_TOOL_NAMES]
 
 /** Whether there is such a tool, offered in this run or not. */
 export const isCuaFunctionTool = (name: string) => CUA_FUNCTION_TOOL_NAMES.includes(name)
