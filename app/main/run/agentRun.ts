@@ -8,7 +8,7 @@ import type { Plan } from '../../shared/records/plan'
 import { findReporter } from '../account/reports/reporter'
 import { reportRun } from '../account/reports/reportRun'
 import { velmoRunErrorCode } from '../account/runErrorCode'
-import { createCuaLoop } from '../computerUse/loop/cuaLoop'
+import { loop } from '../computerUse/cuaLoop'
 import type { Recap } from '../computerUse/loop/segmentResult'
 import { runStop } from '../modelAccess/modelAccess'
 import { withPlanNotes } from '../planner/planner'
@@ -43,7 +43,6 @@ type AgentContext = RunContext & {
   emitPlanning?: (planning: boolean) => void
 }
 
-const loop = createCuaLoop()
 const recapTails = createRecapTails()
 export const { settleRecap } = recapTails
 
