@@ -16,7 +16,8 @@ export type SchedulePreset = {
   /** The last day on which it may run, or null for never. */
   endsAt?: string | null
 }
-type Repeat = 'once' | 'daily' | 'weekdays' | 'weekly' | 'monthly' | 'every'
+type Repeat = (typeof REPEATS)[number]
+export const REPEATS = ['once', 'daily', 'weekdays', 'weekly', 'monthly', 'every'] as const
 
 /** Each divides the hour or the day, so that it comes at the same times every day. */
 export const EVERY_MINUTES = [5, 10, 15, 30, 60, 120, 180, 240, 360, 720]

@@ -29,9 +29,10 @@ export const nextOccurrence = ({ after = Date.now(), ...row }: Recurrence & { af
 /** The next `count` times at most, the earliest first. */
 export const nextOccurrences = (row: Parameters<typeof nextOccurrence>[0], count: number) => {
   const found: number[] = []
-  for (let next = nextOccurrence(row); next !== null; ) {
+  while (found.length < count) {
+    const next = nextOccurrence({ ...row, after: found.at(-1) ?? row.after })
+    if (next === null) break
     found.push(next)
-    next = found.length < count ? nextOccurrence({ ...row, after: next }) : null
   }
   return found
 }

@@ -4,8 +4,11 @@ const INTERVAL = /^(?:\*\/(\d\d?)|0) (?:\*|(\d\d?)-(\d\d?))(?:\/(\d\d?))? \* \* 
 const FIXED_TIME = /^(\d\d?) (\d\d?) (\S+) (\S+) (\S+)$/
 
 /** The preset that a schedule was made from, or null when it cannot have come from one. */
-export const parseCron = (cron: string, storedEnd?: string | null): SchedulePreset | null => {
-  const fields = cron.trim().replace(/\s+/g, ' ')
+export const parseCron = (
+  cron?: string | null,
+  storedEnd?: string | null,
+): SchedulePreset | null => {
+  const fields = (cron ?? '').trim().replace(/\s+/g, ' ')
   const isDate = /^\d{4}-\d\d-\d\d$/.test(storedEnd ?? '') && Date.parse(storedEnd ?? '') > 0
   const endsAt = (isDate && storedEnd) || null
   const interval = INTERVAL.exec(fields)

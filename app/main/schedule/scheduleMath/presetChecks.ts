@@ -1,9 +1,10 @@
 import { EVERY_MINUTES, type SchedulePreset } from '../../../shared/records/schedulePreset'
+import { dateOf } from './zonedTime'
 
 // Each reads something of a preset, or fails with a sentence for the user.
 
-export const parseTime = (time = '') => {
-  const [, hour, minute] = /^(\d{1,2}):(\d{2})$/.exec(time.trim()) ?? []
+export const parseTime = (time?: string | null) => {
+  const [, hour, minute] = /^(\d{1,2}):(\d{2})$/.exec(String(time ?? '').trim()) ?? []
   return {
     hour: wholeNumber(hour, 0, 23, 'Invalid time.'),
     minute: wholeNumber(minute, 0, 59, 'Invalid time.'),
@@ -12,11 +13,11 @@ export const parseTime = (time = '') => {
 
 /** Null for a preset without a date. */
 export const parseDate = (date?: string | null) => {
-  const text = date?.trim()
+  const text = String(date ?? '').trim()
   if (!text) return null
   const time = /^\d{4}-\d{2}-\d{2}$/.test(text) ? Date.parse(text) : Number.NaN
   // 30 February would be read as a day in March.
-  if (!time || new Date(time).toISOString().slice(0, 10) !== text) throw new Error('Invalid date.')
+  if (Number.isNaN(time) || dateOf(time) !== text) throw new Error('Invalid date.')
   return text
 }
 
@@ -33,8 +34,8 @@ export const normalizeWindow = ({ fromHour, toHour }: SchedulePreset) => {
   return { fromHour: from, toHour: to, isAllDay: from === 0 && to === 24 }
 }
 
-export const normalizeWeekdays = ({ weekdays = [] }: SchedulePreset) => {
-  if (weekdays.length === 0) throw new Error('Pick at least one day.')
+export const normalizeWeekdays = ({ weekdays }: SchedulePreset) => {
+  if (!Array.isArray(weekdays) || weekdays.length === 0) throw new Error('Pick at least one day.')
   const days = weekdays.map((day) => wholeNumber(day, 0, 6, 'Invalid weekday.'))
   return [...new Set(days)].sort()
 }

@@ -102,16 +102,18 @@ test.each([
   [{ repeat: 'every', everyMinutes: 7, fromHour: 24 }, 'Invalid interval.'],
   [{ repeat: 'every', everyMinutes: 5, fromHour: 24, toHour: 24 }, 'Invalid hours.'],
   [{ repeat: 'every', everyMinutes: 5, fromHour: 9, toHour: 9 }, 'Until must be later than From.'],
-  [{}, 'Invalid time.'],
+  [null, 'Invalid time.'],
+  [{ repeat: 'daily', time: null }, 'Invalid time.'],
   [{ repeat: 'hourly', time: '9' }, 'Invalid time.'],
   [{ repeat: 'daily', time: '25:00' }, 'Invalid time.'],
   [{ repeat: 'weekly', time: '9:00' }, 'Pick at least one day.'],
+  [{ repeat: 'weekly', time: '9:00', weekdays: 'Monday' }, 'Pick at least one day.'],
   [{ repeat: 'weekly', time: '9:00', weekdays: [7] }, 'Invalid weekday.'],
   [{ repeat: 'monthly', time: '9:00', dayOfMonth: 29 }, 'Invalid day of month.'],
   [{ repeat: 'once', time: '9:00' }, 'A one-time schedule needs a date.'],
   [{ repeat: 'hourly', time: '9:00' }, 'Invalid repeat.'],
 ])('%j is refused: %s', (preset, error) => {
-  expect(() => buildCron(preset as SchedulePreset)).toThrow(new Error(error))
+  expect(() => buildCron(preset as SchedulePreset | null)).toThrow(new Error(error))
 })
 
 test.each([
@@ -135,6 +137,7 @@ test.each([
   ['0 9 7 8 *', '2026-09-07'],
   ['0 9 * * 7'],
   ['not cron'],
+  [null],
 ])('the editor knows no preset for "%s" until %s', (cron, endsAt?: string) => {
   expect(parseCron(cron, endsAt)).toBeNull()
 })

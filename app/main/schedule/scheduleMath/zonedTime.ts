@@ -1,3 +1,5 @@
+import { localZone } from '../../platform/localZone'
+
 export const MINUTE_MS = 60_000
 export const DAY_MS = 24 * 60 * MINUTE_MS
 
@@ -25,6 +27,13 @@ export const clockAt = (time: number, zone: string) => {
   const [month = 0, day, year = 0, hour, minute, second] = shown.split(/\D+/).map(Number)
   return Date.UTC(year, month - 1, day, hour, minute, second)
 }
+/** The date of a day, which is told by its midnight in UTC, as "2026-12-31". */
+export const dateOf = (day: number) => new Date(day).toISOString().slice(0, 10)
+
+/** The date that a calendar in the zone shows, or one here where no zone is given. */
+export const dateInZone = (instant: number | Date, timezone?: string | null) =>
+  dateOf(clockAt(Number(instant), timezone || localZone()))
+
 const offsetAt = (time: number, zone: string) => clockAt(time, zone) - time
 
 /**
