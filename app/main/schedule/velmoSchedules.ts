@@ -63,7 +63,8 @@ export const createVelmoSchedulesController = ({
     const known = await cache.load()
     if (!isSameAccount()) return
     if (!known) {
-      await sync()
+      // There is nothing here to take a row out of.
+      if (saved.length > 0) await sync()
       return
     }
     const others = known.rows.filter(({ scheduled_task_id }) => scheduled_task_id !== id)

@@ -78,7 +78,8 @@ export const createPendingRuns = ({
       takeBack(run)
     }, FIRE_ACK_TIMEOUT_MS)
     Object.assign(run, { state: 'firing', nonce, watchdog, gate: null, idleWait: null })
-    debug('scheduler.fire', { scheduledTaskId: run.id, nonce, manual: run.isManual })
+    const fired = { scheduledTaskId: run.id, nonce, manual: run.isManual, task: qualifiedName }
+    debug('scheduler.fire', fired)
     sendFire({
       scheduledTaskId: run.id,
       fireNonce: nonce,
