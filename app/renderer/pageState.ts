@@ -9,7 +9,7 @@ import type { ProjectsView, SkillsAnswer } from '../shared/records/projects'
 import type { ScheduleState } from '../shared/records/schedule'
 import type { Card } from './cards/question'
 import type { MascotState } from './look/mascot'
-import { allTasksInScope, findProject } from './projects/projectScope'
+import { findProject } from './projects/projectScope'
 import { createVisits, type OfVisit } from './visits'
 
 /** What the user has written into the message field of a chat, and has not sent. */
@@ -167,11 +167,6 @@ const projectSignals = (ofVisit: OfVisit) => {
     projects,
     /** Why the last sync that the user asked for has failed. */
     syncError: ofVisit(''),
-    /** The ids of the tasks that every new chat can do. There may be thousands. */
-    taskIdsInScope: computed<ReadonlySet<string>>(() => {
-      const tasks = projects.value ? allTasksInScope(projects.value) : []
-      return new Set(tasks.map(({ id }) => id))
-    }),
     /** The current project is changing to this one, or to none. Meanwhile no task can be run. */
     switching: ofVisit<{ projectId: string | null } | null>(null),
     /** The project that the Projects page shows by itself, instead of all of them. */

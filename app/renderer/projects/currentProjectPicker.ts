@@ -15,7 +15,8 @@ type Dependencies = {
 /** Stands first on the pages of projects and tasks, unless there is no project to choose. */
 export const currentProjectPicker = ({ state, projectActs }: Dependencies) => {
   const { projects, switching } = state
-  const options = projects.value && currentProjectOptions(projects.value, switching.value)
+  const options =
+    projects.value && currentProjectOptions({ ...projects.value, switching: switching.value })
   if (!options) return nothing
   const onChange = (event: Event) => {
     const projectId = writtenIn(event) || null

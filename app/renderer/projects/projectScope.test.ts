@@ -60,9 +60,8 @@ test.each([
   const projects = view('own', 'own', 'public', 'blocked own', 'default')
   projects.blocked = [project('blocked own'), project('blocked default')]
   const asked = project(label)
-  const inScope = new Set(allTasksInScope(projects).map(({ id }) => id))
   for (const task of asked.tasks) {
-    expect(taskRunAction(inScope, task, asked)).toBe(action)
+    expect(taskRunAction(projects, task, asked)).toBe(action)
     expect(findSyncedTask(projects, task.id)).toEqual(isSynced ? task : null)
   }
   expect(projectLabelFor(projects, label)).toBe(label)
@@ -83,7 +82,7 @@ test.each([
   { current: '', of: ['blocked own'], offered: undefined },
   { current: 'gone', of: [], offered: [''] },
 ])('from $current one can change to $offered', ({ current, switching, of, offered }) => {
-  const options = currentProjectOptions(view(current, ...(of ?? library)), switching ?? null)
+  const options = currentProjectOptions({ ...view(current, ...(of ?? library)), switching })
   expect(options?.map(({ value, selected }) => (selected ? `*${value}` : value))).toEqual(offered)
 })
 

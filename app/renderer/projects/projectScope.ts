@@ -14,13 +14,17 @@ export const tasksInScope = ({ current, defaults }: ProjectsView): TaskGroup[] =
 export const allTasksInScope = (projects: ProjectsView) =>
   tasksInScope(projects).flatMap(({ tasks }) => tasks)
 
+/** Whether every new chat can do a task. */
+export const isInScope = ({ current, defaults }: ProjectsView, { projectId }: TaskRow) =>
+  current?.id === projectId || defaults.some(({ id }) => id === projectId)
+
 /** Whether a task can run now, or once its project is the current one. Null if it never can. */
 export const taskRunAction = (
-  inScope: ReadonlySet<string>,
+  projects: ProjectsView,
   task: TaskRow,
   project: ProjectCard,
 ): 'run' | 'switch' | null => {
-  if (inScope.has(task.id)) return 'run'
+  if (isInScope(projects, task)) return 'run'
   return project.isDefault || project.isBlocked ? null : 'switch'
 }
 
@@ -47,7 +51,7 @@ export const findSyncedTask = (projects: ProjectsView | null, taskId: string) =>
 }
 
 /** Other people's projects may hold nothing but skills, which have no page here. */
-const listsProject = (project: ProjectCard) => project.access === 'own' || hasUse(project)
+export const listsProject = (project: ProjectCard) => project.access === 'own' || hasUse(project)
 
 /** The parts of the list of projects. */
 export const shownProjects = ({ library, defaults }: ProjectsView) => {
@@ -63,8 +67,11 @@ export const shownProjects = ({ library, defaults }: ProjectsView) => {
 const ACCESS_ORDER = ['own', 'shared', 'public']
 
 /** The projects to choose from, or null without any. A change that is on its way counts already. */
-export const currentProjectOptions = (projects: ProjectsView, switching: Change | null) => {
-  const { currentProjectId, library } = projects
+export const currentProjectOptions = ({
+  currentProjectId,
+  library,
+  switching,
+}: ProjectsView & { switching?: Change | null }) => {
   const selectedId = switching ? switching.projectId : currentProjectId
   const offered = library
     .filter(isOpen)
@@ -77,11 +84,12 @@ export const currentProjectOptions = (projects: ProjectsView, switching: Change 
   ]
 }
 
+export type ScheduleProject = Pick<ProjectCard, 'id' | 'label' | 'tasks'>
 /** The projects that have a task to schedule, or that a new one can be written into. */
 export const scheduleProjectOptions = (
   { current, library, defaults }: ProjectsView,
   usualTargetId: string | null = null,
-) => {
+): ScheduleProject[] => {
   const own = library.filter(({ access }) => access === 'own')
   const choices = [
     ...(current ? [current] : []),
@@ -90,7 +98,8 @@ export const scheduleProjectOptions = (
     ...library.filter(isOpen).filter(hasTasks),
     ...defaults.filter(hasTasks),
   ]
-  return [...new Map(choices.map((project) => [project.id, project])).values()]
+  const byId = new Map(choices.map(({ id, label, tasks }) => [id, { id, label, tasks }]))
+  return [...byId.values()]
 }
 
 const hasTasks = ({ tasks }: ProjectCard) => tasks.length > 0

@@ -7,7 +7,7 @@ import { pageEmptyArt } from '../rail/pageEmptyArt'
 import { setRailView } from '../rail/railView'
 import { currentProjectPicker } from './currentProjectPicker'
 import type { ProjectActs } from './projectActs'
-import { type TaskGroup, tasksInScope } from './projectScope'
+import { allTasksInScope, type TaskGroup, tasksInScope } from './projectScope'
 import type { TaskActs } from './taskActs'
 import { createTaskRows } from './taskRows'
 
@@ -19,7 +19,7 @@ type Dependencies = {
 
 /** The saved tasks that Velmo can be asked for now. */
 export const createTasksPage = ({ state, projectActs, taskActs }: Dependencies) => {
-  const { projects, switching, taskIdsInScope, railView } = state
+  const { projects, switching, railView } = state
   const { tasksPageList, tasksPageMeta, tasksPageNewBtn } = findElements({
     tasksPageList: HTMLElement,
     tasksPageMeta: HTMLElement,
@@ -69,7 +69,7 @@ export const createTasksPage = ({ state, projectActs, taskActs }: Dependencies) 
     // A new task comes into the current project.
     tasksPageNewBtn.hidden = !projects.value?.current?.canEdit
     tasksPageNewBtn.disabled = switching.value !== null
-    tasksPageMeta.hidden = taskIdsInScope.value.size === 0
+    tasksPageMeta.hidden = !projects.value || allTasksInScope(projects.value).length === 0
   })
   tasksPageNewBtn.addEventListener('click', (event) => {
     const projectId = projects.value?.currentProjectId

@@ -1,11 +1,11 @@
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
-import type { ProjectCard, WriteTarget } from '../../../shared/records/projects'
+import type { WriteTarget } from '../../../shared/records/projects'
 import type { PageState } from '../../pageState'
 import type { ProjectActs } from '../../projects/projectActs'
-import { scheduleProjectOptions } from '../../projects/projectScope'
+import { type ScheduleProject, scheduleProjectOptions } from '../../projects/projectScope'
 
 export type Choices = {
-  projects: ProjectCard[]
+  projects: ScheduleProject[]
   /** Where a new task that is meant for a project is kept, by the ids of the projects. */
   targets: ReadonlyMap<string, WriteTarget | null>
 }
