@@ -23,6 +23,26 @@ export const timingOf = (preset: SchedulePreset | null, now: Date): Timing => {
   }
 }
 
+/** What the chosen repeat needs of it. */
+export const collectSchedulePreset = (timing: Timing): SchedulePreset => {
+  const { repeat, time, endsAt } = timing
+  const end = endsAt ? { endsAt } : {}
+  switch (repeat) {
+    case 'every': {
+      const { everyMinutes, fromHour, toHour } = timing
+      return { repeat, everyMinutes, fromHour, toHour, ...end }
+    }
+    case 'once':
+      return { repeat, time, date: timing.date }
+    case 'weekly':
+      return { repeat, time, weekdays: timing.weekdays, ...end }
+    case 'monthly':
+      return { repeat, time, dayOfMonth: timing.dayOfMonth, ...end }
+    default:
+      return { repeat, time, ...end }
+  }
+}
+
 /** The date here, as date fields have it. `toISOString` would give the date in Greenwich. */
 export const localDateString = (date: Date) =>
   [date.getFullYear(), twoDigits(date.getMonth() + 1), twoDigits(date.getDate())].join('-')

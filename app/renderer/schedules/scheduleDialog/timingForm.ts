@@ -1,6 +1,6 @@
 import type { SchedulePreset } from '../../../shared/records/schedulePreset'
 import { findElements } from '../../elements'
-import type { Timing } from './timing'
+import { collectSchedulePreset, type Timing } from './timing'
 import { fillTimingChoices } from './timingChoices'
 
 /** The fields that say when a task is to run. They show what the chosen repeat needs. */
@@ -45,7 +45,7 @@ export const createTimingForm = ({ onChange }: { onChange: () => void }) => {
   const read = (): SchedulePreset => {
     const day = fields.scheduleDomSelect.value
     const hasEnd = fields.scheduleEndsSelect.value === 'on'
-    return {
+    return collectSchedulePreset({
       repeat: fields.scheduleRepeatSelect.value as Timing['repeat'],
       time: fields.scheduleTimeInput.value,
       everyMinutes: Number(fields.scheduleEverySelect.value),
@@ -55,7 +55,7 @@ export const createTimingForm = ({ onChange }: { onChange: () => void }) => {
       weekdays: [...weekdays].filter(({ checked }) => checked).map(({ value }) => Number(value)),
       dayOfMonth: day === 'last' ? day : Number(day),
       endsAt: hasEnd ? fields.scheduleEndsDateInput.value : null,
-    }
+    })
   }
 
   scheduleTiming.addEventListener('change', () => {
