@@ -12,12 +12,11 @@ import {
   PERMISSION_CARDS,
   type PermissionCard,
   permissionState,
+  RESTART_HINT,
   startedByOther,
   startedByText,
 } from './permissionRules'
 
-const RESTART_HINT =
-  "macOS only re-reads this grant when the app launches, so rechecking here can't see it. Switch it on in System Settings, then quit and reopen."
 const PILLS = { granted: 'Granted', missing: 'Not granted', unknown: 'Unknown' }
 
 type Dependencies = {

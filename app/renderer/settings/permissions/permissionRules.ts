@@ -27,7 +27,7 @@ export const permissionState = (
   key: PrivacyPane,
 ): 'granted' | 'missing' | 'unknown' => {
   if (key === 'accessibility') {
-    if (accessibilityTrusted === null) return 'unknown'
+    if (typeof accessibilityTrusted !== 'boolean') return 'unknown'
     return accessibilityTrusted ? 'granted' : 'missing'
   }
   if (!screenRecordingStatus || screenRecordingStatus === 'unknown') return 'unknown'
@@ -48,10 +48,13 @@ export const missingPermissions = (status: PermissionStatus | null) => {
 
 /** macOS checks the permissions of the application that started this one. Null while none of them is missing. */
 export const startedByOther = (status: MacPermissionStatus) =>
-  missingPermissions(status).length > 0 ? status.startedBy : null
+  missingPermissions(status).length > 0 ? status.startedBy || null : null
 
 export const startedByText = (launcher: string, appName: string) =>
   `${launcher} started ${appName}, so macOS is checking ${launcher}'s permissions instead of ${appName}'s. Quit and reopen ${appName} to use its own.`
+
+export const RESTART_HINT =
+  "macOS only re-reads this grant when the app launches, so rechecking here can't see it. Switch it on in System Settings, then quit and reopen."
 
 /** Whether macOS can still ask its own question. For the screen it asks once in each process. */
 export const canPromptFor = (status: MacPermissionStatus, key: PrivacyPane) => {
