@@ -12,7 +12,8 @@ const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you
  * and says in words what it wants to click.
  */
 export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
-  if (run.settingsState.provider !== 'openai') return endForProvider(run.chat)
+  const hasModel = run.settingsState.provider === 'openai'
+  if (!hasModel && !run.decideAction) return endForProvider(run.chat)
   let isOver = false
   const working = driveToEnd(whileLasting(run, () => isOver))
   const end = await unlessLeftBehind(run, working).catch((error) => {

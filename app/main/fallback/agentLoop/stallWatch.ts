@@ -1,13 +1,12 @@
 import type { ToolTurn } from '../../modelAccess/toolTurn'
+import { isControlTool } from '../mcp/mcp'
 
 const STALL_SCREEN_STOP = 6
 const STALL_REPEAT_STOP = 4
 const STALL_NUDGE = 3
-/** These need not change the screen. */
-const NON_SCREEN_TOOLS = ['markStepDone', 'reportBlocked', 'wait']
-const REPEATABLE_TOOLS = [...NON_SCREEN_TOOLS, 'scroll']
 
-type ToolCall = ToolTurn['toolCall']
+const leavesScreen = (tool: string) => isControlTool(tool) || tool === 'wait'
+const isRepeatable = (tool: string) => leavesScreen(tool) || tool === 'scroll'
 
 /** Notices a model that gets nowhere: nothing changes on the screen, or it always wants the same. */
 export const createStallWatch = () => {
@@ -27,11 +26,13 @@ export const createStallWatch = () => {
       isNudged = true
       return 'slow'
     },
-    noteCall: (call: ToolCall, screen: string) => {
-      const signature = callSignature(call)
+    noteDecision: (decision: ToolTurn, screen: string) => {
+      const { toolCall } = decision
+      // Each reply without a call is like the last one, whatever it says.
+      const signature = toolCall ? actionSignature(decision) : 'no call'
       repeatStall = signature && signature === lastSignature ? repeatStall + 1 : 0
       lastSignature = signature
-      screenBefore = call && !NON_SCREEN_TOOLS.includes(call.name) ? screen : null
+      screenBefore = toolCall && !leavesScreen(toolCall.name) ? screen : null
     },
     /** The same call may well be right now. */
     forgetCall: () => {
@@ -41,10 +42,8 @@ export const createStallWatch = () => {
   }
 }
 
-/**
- * A text that is the same for the same call, and for each reply without one. Null for what may be done over and over.
- */
-const callSignature = (call: ToolCall) => {
-  if (!call) return 'no call'
-  return REPEATABLE_TOOLS.includes(call.name) ? null : `${call.name}:${JSON.stringify(call.args)}`
-}
+/** The same for the same call. Null where there is none, and for what may be done over and over. */
+export const actionSignature = ({ toolCall }: Pick<ToolTurn, 'toolCall'>) =>
+  toolCall?.name && !isRepeatable(toolCall.name)
+    ? `${toolCall.name}:${JSON.stringify(toolCall.args ?? {})}`
+    : null

@@ -32,6 +32,7 @@ const ACTION_TOOLS = buildActionToolDefs().map((tool) => ({
   description: TOOL_DESCRIPTIONS[tool.name] ?? tool.name,
 }))
 const ACTION_NAMES = new Set<string>(ACTION_TOOLS.map(({ name }) => name))
+const CONTROL_NAMES = new Set<string>(CONTROL_TOOLS.map(({ name }) => name))
 
 /** All that a model without a computer tool may call. */
 export const listTools = (): ChatCompletionFunctionTool[] =>
@@ -42,19 +43,31 @@ export const listTools = (): ChatCompletionFunctionTool[] =>
 
 export const isActionTool = (name: string) => ACTION_NAMES.has(name)
 
+export const isControlTool = (name: string) => CONTROL_NAMES.has(name)
+
 /** What a call asks for. Models send null for what they leave out. */
 export const buildInputAction = (
   name: string,
-  args: object = {},
+  args?: object,
 ): { ok: true; action: InputAction } | { ok: false; error: string } => {
-  const call = InputActionSchema.safeParse({ ...asRecord(stripNulls(args)), type: name })
+  const call = InputActionSchema.safeParse(asAction(name, args))
   return call.success
     ? { ok: true, action: call.data }
     : { ok: false, error: z.prettifyError(call.error) }
 }
 
+/** A call as the action that it should be. Nobody has checked it yet. */
+export const asAction = (name: string, args: object = {}) => ({
+  ...asRecord(stripNulls(args)),
+  type: name,
+})
+
 /** Whether the user should see it before it is done. */
-export const isDestructiveAction = (action: InputAction) =>
-  ('target' in action && isDestructiveTarget(action.target)) ||
-  ('appName' in action && isDestructiveTarget(action.appName)) ||
-  ('url' in action && isDestructiveTarget(action.url))
+export const isDestructiveAction = (action?: InputAction | null) => {
+  if (!action) return false
+  return (
+    ('target' in action && isDestructiveTarget(action.target)) ||
+    ('appName' in action && isDestructiveTarget(action.appName)) ||
+    ('url' in action && isDestructiveTarget(action.url))
+  )
+}
