@@ -24,8 +24,8 @@ const KNOWN_APPS = new Map([
 
 /** The name that a model looks for on the screen. Where it lies has a field of its own. */
 export const normalizeAimClickTarget = (
-  target: string,
-  userGoal: string,
+  target?: string | null,
+  userGoal?: string | null,
   { platform = process.platform }: OnPlatform = {},
 ) => {
   const text = oneLine(target)

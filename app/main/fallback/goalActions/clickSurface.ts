@@ -6,6 +6,8 @@ import { namesFile } from './fileNames'
 import { goalAbout } from './goalAbout'
 
 const LAUNCH_INTENT_RE = /\b(?:open|launch|start|switch to|focus)\b/i
+const LAUNCHER_RE =
+  /\b(?:open|launch|start|switch to|focus|launcher|launchpad|taskbar|tray|dock|desktop|finder|(?:pinned|app) icon|windows button)\b/i
 /** The word alone may be a part of an application's name, or tell where a file is saved. */
 const ON_DESKTOP_RE = /\b(?:on (?:(?:the|my) )?desktop|desktop (?:icon|shortcut))\b/i
 
@@ -13,8 +15,8 @@ export type OnPlatform = { platform?: string }
 
 /** Where a target lies that is in no window, or null. An inferred surface is only where to look first. */
 export const inferClickSurface = (
-  named: string,
-  userGoal: string,
+  named?: string | null,
+  userGoal?: string | null,
   { platform = process.platform }: OnPlatform = {},
 ): { surface: ClickSurface; inferred: boolean } | null => {
   const target = oneLine(named)
@@ -28,6 +30,10 @@ export const inferClickSurface = (
   if (!target || isElsewhere || !LAUNCH_INTENT_RE.test(both)) return null
   return { surface: platform === 'darwin' ? 'dock' : 'taskbar', inferred: true }
 }
+
+/** Whether a target under a goal may be an application to start or to switch to. */
+export const isLikelyLauncherTarget = (target?: string | null, userGoal?: string | null) =>
+  !isPartOfWindow(oneLine(target)) && LAUNCHER_RE.test(oneLine([target, userGoal].join('\n')))
 
 /** The place of applications that a text names. */
 export const detectExplicitSurface = (text: string): ClickSurface | null => {

@@ -14,6 +14,6 @@ export const namesControl = (text: string) => CONTROL_RE.test(text)
 /** Whether the whole target is such a label, as "File" is. */
 export const isMenuBarLabel = (target: string) => MENU_BAR_LABEL_RE.test(target)
 
-/** Whether the target can be neither an application nor a file. */
+/** Whether the target can be neither an application nor a file. One of those labels is an application, too. */
 export const isPartOfWindow = (target: string) =>
-  IN_WINDOW_RE.test(target) || isMenuBarLabel(target)
+  IN_WINDOW_RE.test(target) || (isMenuBarLabel(target) && !/\bterminal\b/i.test(target))

@@ -5,7 +5,7 @@ import { namesFile } from './fileNames'
 import { goalAbout, holdsName } from './goalAbout'
 
 /** Whether the target takes a double click. What a model says of that is often wrong. */
-export const goalRequiresDoubleClick = (userGoal: string, target = '') => {
+export const goalRequiresDoubleClick = (userGoal?: string | null, target?: string | null) => {
   const name = oneLine(target)
   const goal = goalAbout(name, userGoal)
   const both = `${name}, ${goal}`

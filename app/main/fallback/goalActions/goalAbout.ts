@@ -9,8 +9,8 @@ const REFERS_BACK = /\b(?:it|them)\b/i
  * What a goal says of one target. "Open report.pdf and send it to Anna" tells of the file that it is opened, but not
  * of the Send button. Without a target it is all that the goal says.
  */
-export const goalAbout = (target: string, userGoal: string) => {
-  const parts = userGoal.split(BETWEEN_PARTS).map(oneLine).filter(Boolean)
+export const goalAbout = (target: string, userGoal?: string | null) => {
+  const parts = (userGoal ?? '').split(BETWEEN_PARTS).map(oneLine).filter(Boolean)
   if (parts.length < 2 || !target) return oneLine(userGoal)
   let isMeant = false
   const tellsOfTarget = (part: string) => {

@@ -16,7 +16,10 @@ export const isGroundedClick = (action: InputAction): action is GroundedClick =>
   action.type === 'aimClick' || action.type === 'clickAt'
 
 /** What the user wants done. While a plan runs, that is more than they have written last, such as "use Outlook". */
-export const findLastUserGoal = ({ messages, plan }: Pick<Conversation, 'messages' | 'plan'>) => {
+export const findLastUserGoal = ({
+  messages = [],
+  plan,
+}: Partial<Pick<Conversation, 'messages' | 'plan'>>) => {
   if (plan?.status === 'running') {
     const { userGoal, amendments, goal } = plan
     return joinGiven([userGoal, ...amendments, goal])
@@ -26,8 +29,8 @@ export const findLastUserGoal = ({ messages, plan }: Pick<Conversation, 'message
 
 /** A model's actions, with clicks as the user's goal wants them. */
 export const normalizeInputActionsForGoal = (
-  actions: InputAction[],
-  userGoal: string,
+  actions: InputAction[] = [],
+  userGoal = '',
   options?: OnPlatform,
 ) =>
   clampToSingleClick(
@@ -63,7 +66,7 @@ const withDouble = <Click extends Extract<InputAction, { double?: boolean }>>(
 ) => ({ ...click, ...(isDouble && (click.button ?? 'left') === 'left' && { double: true }) })
 
 /** Leaves out the second click and all after it: that needs a picture of what the first one has changed. */
-const clampToSingleClick = (actions: InputAction[]) => {
+export const clampToSingleClick = (actions: InputAction[]) => {
   const [, second] = actions.flatMap((action, at) => (isGroundedClick(action) ? at : []))
   return actions.slice(0, second)
 }
