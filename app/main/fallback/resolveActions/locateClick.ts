@@ -2,7 +2,8 @@ import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
 import type { BrowserWindow } from '../../platform/browserWindows'
 import type { WantedTarget } from '../aim/prompts'
 import type { GroundedClick } from '../goalActions/goalActions'
-import { type PrepareSurface, targetsController } from './prepareSurface'
+import { prepareSurfaceForTarget, targetsController } from './prepareSurface'
+import type { SettledWindows } from './settledWindows'
 import type { HomingLock, HomingMiss, HomingRequest, VisualHoming } from './visualHoming'
 
 const AFTER_CLICK_MS = 1500
@@ -12,7 +13,7 @@ export type OwnWindow = Pick<
   'isDestroyed' | 'isVisible' | 'isMinimized' | 'getBounds'
 >
 type Dependencies = {
-  prepareSurface: PrepareSurface
+  windows: SettledWindows
   runVisualHomingClick: VisualHoming['runVisualHomingClick']
   getMainWindow: () => OwnWindow | null
 }
@@ -25,7 +26,7 @@ export type PendingClick = WantedTarget & HomingLock & { clickActions: InputActi
 
 /** Shows and finds what is to be clicked. */
 export const createLocateClick = ({
-  prepareSurface,
+  windows,
   runVisualHomingClick,
   getMainWindow,
 }: Dependencies) => {
@@ -42,8 +43,9 @@ export const createLocateClick = ({
   ): Promise<PendingClick | HomingMiss> => {
     const wanted = { ...describeTarget(click), userGoal: context.userGoal }
     if (!wanted.target) return { ok: false, error: 'aimClick requires a target description.' }
-    const isCovered = isInFront || (await prepareSurface(wanted))
-    const controllerBounds = isCovered || targetsController(wanted) ? null : ownBounds()
+    const isCovered = isInFront || (await prepareSurfaceForTarget({ ...wanted, ...windows }))
+    const isMeant = targetsController(wanted.target, wanted.userGoal)
+    const controllerBounds = isCovered || isMeant ? null : ownBounds()
     const found = await runVisualHomingClick({ ...context, ...wanted, controllerBounds })
     return found.ok ? { ...wanted, ...found, clickActions: clickActionsFromAim(click) } : found
   }
@@ -60,7 +62,7 @@ const describeTarget = (click: GroundedClick): Omit<WantedTarget, 'userGoal'> =>
 }
 
 /** Clicks where the pointer is, which by then is on the target. */
-const clickActionsFromAim = ({
+export const clickActionsFromAim = ({
   button = 'left',
   double = false,
   afterMs = AFTER_CLICK_MS,

@@ -4,22 +4,26 @@ import type { SettledWindows } from './settledWindows'
 
 const CONTROLLER_RE = /\bvelmo\s*link\b/i
 
-export type PrepareSurface = ReturnType<typeof createPrepareSurface>
-
 /** Shows where a target should be. Answers whether anything has changed for that, which covers our own window. */
-export const createPrepareSurface =
-  ({ maximizeForegroundApp, revealDesktop }: SettledWindows) =>
-  async (wanted: WantedTarget) => {
-    const { target, userGoal, surface, surfaceInferred } = wanted
-    if (targetsController(wanted)) return false
-    if (surface === 'desktop' || isOnDesktop(target, userGoal)) return revealDesktop()
-    // A task bar or dock must not be covered.
-    if (surface && !surfaceInferred) return false
-    return maximizeForegroundApp()
-  }
-
-/** Whether the target may be in our own window. */
-export const targetsController = ({
+export const prepareSurfaceForTarget = async ({
   target,
   userGoal,
-}: Pick<WantedTarget, 'target' | 'userGoal'>) => CONTROLLER_RE.test(`${target}\n${userGoal}`)
+  surface,
+  surfaceInferred,
+  maximizeForegroundApp,
+  revealDesktop,
+}: WantedTarget & Partial<SettledWindows>): Promise<boolean> => {
+  if (targetsController(target, userGoal)) return false
+  if (surface === 'desktop' || isOnDesktop(target, userGoal)) {
+    const revealed = await revealDesktop?.()
+    return revealed?.ok === true
+  }
+  // A task bar or dock must not be covered.
+  if (surface && !surfaceInferred) return false
+  const front = await maximizeForegroundApp?.()
+  return front?.maximized === true
+}
+
+/** Whether the target may be in our own window. */
+export const targetsController = (target?: string | null, userGoal?: string | null) =>
+  CONTROLLER_RE.test([target, userGoal].join('\n'))

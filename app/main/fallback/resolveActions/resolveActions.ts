@@ -16,7 +16,6 @@ import {
   type OwnWindow,
   type PendingClick,
 } from './locateClick'
-import { createPrepareSurface } from './prepareSurface'
 import { createSettledWindows } from './settledWindows'
 import { createUncoverTarget } from './uncoverTarget'
 import { type CaptureScreenshot, createVisualHoming, type HomingMiss } from './visualHoming'
@@ -76,7 +75,7 @@ export const createResolveInputActions = (dependencies: Dependencies) => {
     debug,
   })
   const locateClick = createLocateClick({
-    prepareSurface: createPrepareSurface(windows),
+    windows,
     runVisualHomingClick,
     getMainWindow,
   })

@@ -15,10 +15,17 @@ type Dependencies = {
   input: Pick<InputController, 'wait'>
 }
 
-export type SettledWindows = ReturnType<typeof createSettledWindows>
+export type SettledWindows = {
+  maximizeForegroundApp: () => Promise<{ maximized?: boolean }>
+  revealDesktop: () => Promise<{ ok: boolean }>
+}
 
 /** Arranges windows for the next picture, and answers whether the screen has changed as it should. */
-export const createSettledWindows = ({ windowManager, workAreas, input }: Dependencies) => {
+export const createSettledWindows = ({
+  windowManager,
+  workAreas,
+  input,
+}: Dependencies): SettledWindows => {
   let placed: WindowInfo | undefined
   const findById = async (id?: number) =>
     (await windowManager.listOpenWindows()).find((window) => window.id === id)
@@ -26,17 +33,17 @@ export const createSettledWindows = ({ windowManager, workAreas, input }: Depend
   const maximizeForegroundApp = async () => {
     const active = await windowManager.nativeActiveWindow()
     // Activating the window anew would close what is open in it, such as a menu.
-    if (placed && isSamePlace(placed, await findById(active?.id))) return true
+    if (placed && isSamePlace(placed, await findById(active?.id))) return { maximized: true }
     const front = await windowManager.maximizeForegroundApp(workAreas())
-    if (!front.ok) return false
+    if (!front.ok) return { maximized: false }
     await input.wait(SETTLE_MS)
     placed = front.maximized ? await findById(front.id) : undefined
-    return front.maximized
+    return { maximized: front.maximized }
   }
   const revealDesktop = async () => {
     const { ok } = await windowManager.revealDesktop()
     if (ok) await input.wait(SETTLE_MS)
-    return ok
+    return { ok }
   }
   return { maximizeForegroundApp, revealDesktop }
 }

@@ -30,7 +30,7 @@ test('a model does not see our own window, until others are moved', async () => 
     maskRectDataUrl: createImageOps({ nativeImage }).maskRectDataUrl,
     aimClickTarget,
     uncoverTarget: createUncoverTarget({
-      windows: { revealDesktop: async () => true },
+      windows: { revealDesktop: async () => ({ ok: true }) },
       windowManager: {
         focusWindow: async () => {
           throw new Error('No window is asked for.')
