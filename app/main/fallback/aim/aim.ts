@@ -1,6 +1,12 @@
 import type { CallModel, ModelRequest } from '../../modelAccess/callModel'
 import type { Point, Rectangle } from '../../platform/desktop'
-import { createRequestGridPass, type GriddedPicture } from './gridPass'
+import {
+  type AimLog,
+  emitAimLog,
+  type GriddedPicture,
+  gridResponseFormat,
+  requestGridPass,
+} from './gridPass'
 import {
   type Capture,
   type CloseUp,
@@ -13,74 +19,100 @@ import { createVisionModels, type VisionSettings } from './visionModel'
 
 const MOST_VETOES = 2
 
-export type Aim = ReturnType<typeof createAim>
-type Dependencies = PictureTools & { callModel: CallModel; log: (line: string) => void }
 export type AimRequest = WantedTarget &
   Capture &
-  Pick<ModelRequest, 'apiKey'> & { settingsState: VisionSettings }
-/** A point of the capture, and the cells in which it was found. */
-type Aimed = { ok: true; point: Point; subCell: string } & SearchedBlock
-type AimMiss = { ok: false; error: string; vetoes: SearchedBlock[] }
-type Where = CoarsePicture['where']
-type SearchedBlock = { cell: string; where: Where; blockRect: Rectangle }
+  PictureTools &
+  Pick<ModelRequest, 'apiKey'> & {
+    settingsState: VisionSettings
+    callModel: CallModel
+    onLog?: AimLog['onLog']
+  }
 type Question = { system: string; userText: string }
+type Where = CoarsePicture['where']
+/** A place that was looked at from near. */
+type SearchedBlock = { cell: string; where: Where; blockRect: Rectangle }
+/** A point of the capture, and the cells in which it was found. */
+export type AimResult = Point & SearchedBlock & { subCell: string; log: string[] }
+
+/** What an error adds that comes after places were looked at in vain. */
+export type AimMiss = { aimVetoes?: SearchedBlock[] }
+
+const chooseVisionModel = createVisionModels()
 
 /**
  * Finds what is to be clicked with two questions to a model: in which cell of a grid it lies, and in which one once
- * that place is magnified. What is not seen there again does not count as found.
+ * that place is magnified. What is not seen there again does not count as found. It fails for what it does not find,
+ * and the error then says where it has looked, as `aimVetoes`.
  */
-export const createAim = ({ nativeImage, overlayGrid, callModel, log }: Dependencies) => {
-  const requestGridPass = createRequestGridPass({ callModel, log })
-  const showCapture = createAimPictures({ nativeImage, overlayGrid })
-  const chooseVisionModel = createVisionModels()
+export const aimClickTarget = async (request: AimRequest): Promise<AimResult> => {
+  assertComplete(request)
+  const { target, surface, surfaceInferred, settingsState, apiKey, callModel, onLog } = request
+  const { showScreen, showLauncher, magnify } = createAimPictures(request)
+  const visionModel = chooseVisionModel(settingsState)
+  const responseFormat = gridResponseFormat(settingsState.provider)
+  const log: string[] = []
+  const tell = (line: string) => emitAimLog(log, onLog, line)
+  const vetoes: SearchedBlock[] = []
 
-  const aimClickTarget = async (request: AimRequest): Promise<Aimed | AimMiss> => {
-    const { target, surface, surfaceInferred, settingsState, apiKey } = request
-    const { showScreen, showLauncher, magnify } = showCapture(request)
-    const visionModel = chooseVisionModel(settingsState)
-    const vetoes: SearchedBlock[] = []
-    const miss = (error: string): AimMiss => ({ ok: false, error, vetoes })
-    const ask = (pass: 'grid' | 'fine', question: Question, picture: GriddedPicture) => {
-      const name = vetoes.length > 0 ? `re${pass}` : pass
-      const names = { label: `Aim ${name}`, debugTag: `aim.${name}` }
-      return visionModel.ask((modelOverride) =>
-        requestGridPass({ ...question, ...names, picture, settingsState, apiKey, modelOverride }),
-      )
-    }
-
-    let picture = isLauncher(surface) ? showLauncher() : showScreen()
-    log(begun(target, picture.where, visionModel.name))
-    while (vetoes.length < MOST_VETOES) {
-      const { where } = picture
-      const question = coarseQuestion(request, picture, vetoes.at(-1)?.cell)
-      const coarse = await ask('grid', question, picture)
-      if (!coarse.ok) return miss(coarse.error)
-      if (!coarse.cell) {
-        if (where === 'full screen' || !surfaceInferred) return miss(notVisible(target, where))
-        log(notInLauncher(target))
-        picture = showScreen()
-        continue
-      }
-
-      const cell = coarse.cell.id
-      const seenAt = picture.pointIn(coarse.cell)
-      const closeUp = magnify(seenAt)
-      const { block: blockRect } = closeUp
-      log(`Aim coarse — cell ${cell} (${where}), ${describeCloseUp(seenAt, closeUp)}`)
-      const fine = await ask('fine', fineQuestion(request, closeUp), closeUp)
-      if (!fine.ok) return miss(fine.error)
-      if (fine.cell) {
-        const point = closeUp.pointIn(fine.cell)
-        log(`Aim point — fine cell ${fine.cell.id}, capture (${point.x},${point.y}).`)
-        return { ok: true, point, subCell: fine.cell.id, cell, where, blockRect }
-      }
-      vetoes.push({ cell, where, blockRect })
-      log(`Aim veto at cell ${cell}.`)
-    }
-    return miss(notVerified(target, vetoes.at(-1)?.cell))
+  const ask = async (pass: 'grid' | 'fine', question: Question, picture: GriddedPicture) => {
+    const name = vetoes.length > 0 ? `re${pass}` : pass
+    const names = { label: `Aim ${name}`, debugTag: `aim.${name}` }
+    const asked = { ...names, ...question, ...picture, responseFormat, log, onLog }
+    const { cell } = await visionModel.ask((modelOverride) =>
+      requestGridPass({ ...asked, callModel, settingsState, apiKey, modelOverride }),
+    )
+    return cell
   }
-  return { aimClickTarget }
+
+  let picture = await (isLauncher(surface) ? showLauncher() : showScreen())
+  await tell(begun(target, picture.where, visionModel.name))
+  while (vetoes.length < MOST_VETOES) {
+    const { where } = picture
+    const coarse = await ask('grid', coarseQuestion(request, picture, vetoes.at(-1)?.cell), picture)
+    if (!coarse) {
+      const isFinal = where === 'full screen' || !surfaceInferred
+      if (isFinal) throw missed(notVisible(target, where), vetoes)
+      await tell(notInLauncher(target))
+      picture = await showScreen()
+      continue
+    }
+
+    const { id: cell } = coarse
+    const seenAt = picture.pointIn(coarse)
+    const closeUp = await magnify(seenAt)
+    const { block: blockRect } = closeUp
+    await tell(`Aim coarse — cell ${cell} (${where}), ${describeCloseUp(seenAt, closeUp)}`)
+    const fine = await ask('fine', fineQuestion(request, closeUp), closeUp)
+    if (fine) {
+      const { x, y } = closeUp.pointIn(fine)
+      await tell(`Aim point — fine cell ${fine.id}, capture (${x},${y}).`)
+      return { x, y, log, cell, subCell: fine.id, blockRect, where }
+    }
+    vetoes.push({ cell, where, blockRect })
+    const isLast = vetoes.length === MOST_VETOES
+    const next = isLast ? '.' : ' — re-running the coarse pass with that feedback.'
+    await tell(`Aim veto at cell ${cell}${next}`)
+  }
+  throw missed(notVerified(target, vetoes.at(-1)?.cell), vetoes)
 }
+
+const assertComplete = (request: Partial<AimRequest>) => {
+  const { imageDataUrl, geometry } = request
+  if (!imageDataUrl) throw new Error('Aim requires a screenshot.')
+  if (!geometry?.captureWidth || !geometry.captureHeight) {
+    throw new Error('Aim requires screenshot geometry.')
+  }
+  const missing = TOOLS.find(({ tool }) => !request[tool])
+  if (missing) throw new Error(`Aim requires ${missing.what}.`)
+}
+const TOOLS = [
+  { tool: 'cropImageDataUrl', what: 'a cropImageDataUrl function for the fine pass' },
+  { tool: 'resizeDataUrl', what: 'a resizeDataUrl function for the grid passes' },
+  { tool: 'overlayGridOnDataUrl', what: 'an overlayGridOnDataUrl function for the grid passes' },
+] as const
+
+const missed = (message: string, vetoes: SearchedBlock[]): Error & AimMiss =>
+  Object.assign(new Error(message), vetoes.length > 0 && { aimVetoes: vetoes })
 
 const begun = (target: string, where: Where, model: string) =>
   `Aim: locate "${target}" (grid on ${where}, then magnified fine grid) using ${model}.`
@@ -90,5 +122,5 @@ const notVisible = (target: string, where: Where) =>
   `Aim: model reports "${target}" is not visible on the ${where}.`
 const notVerified = (target: string, cell?: string) =>
   `Aim veto: "${target}" is not visible in the magnified block around cell ${cell} - refusing to click an unverified point.`
-const describeCloseUp = ({ x, y }: Point, { block, width }: CloseUp) =>
-  `capture center (${x},${y}); magnifying block (${block.x},${block.y}) ${block.width}x${block.height} at ${width / block.width}x.`
+const describeCloseUp = ({ x, y }: Point, { block, upscale }: CloseUp) =>
+  `capture center (${x},${y}); magnifying block (${block.x},${block.y}) ${block.width}x${block.height} at ${upscale}x.`

@@ -6,57 +6,62 @@ import { looksLikeSecret } from '../../state/secretPatterns'
 
 const MAX_QUOTED_CHARS = 180
 
+/** What a pass tells on its way: the lines so far, and who hears of each. */
+export type AimLog = { log: string[]; onLog?: (line: string) => unknown }
 /** A picture with cells of this size drawn on it. */
 export type GriddedPicture = {
   imageDataUrl: string
-  width: number
-  height: number
+  gridW: number
+  gridH: number
   cellW: number
   cellH: number
 }
-type Question = Pick<ModelRequest, 'settingsState' | 'apiKey' | 'modelOverride'> & {
-  system: string
-  userText: string
-  picture: GriddedPicture
-  debugTag: string
-  /** What the pass is called in its log and error. */
-  label: string
-}
-type Dependencies = { callModel: CallModel; log: (line: string) => void }
-/** A cell of the picture, or null when the target is not in it. */
-type GridAnswer = { ok: true; cell: Cell | null } | { ok: false; error: string }
-
-/** Asks a model for the cell that holds a target, and once more when its answer is none. */
-export const createRequestGridPass =
-  ({ callModel, log }: Dependencies) =>
-  async ({ picture, label, ...question }: Question): Promise<GridAnswer> => {
-    const ask = async (request: Pick<ModelRequest, 'system' | 'userText' | 'debugTag'>) => {
-      const raw = await callModel({
-        ...question,
-        ...request,
-        imageDataUrl: picture.imageDataUrl,
-        responseFormat: gridResponseFormat(question.settingsState.provider),
-        reasoningEffort: 'low',
-      })
-      const { width, height, cellW, cellH } = picture
-      const found = parseGridResponse(raw, width, height, cellW, cellH)
-      return { found, quote: quoteOf(raw) }
-    }
-    const first = await ask(question)
-    log(`${label} raw: ${first.quote}`)
-    if (first.found) return { ok: true, cell: first.found.cell ?? null }
-
-    log(`${label} parse failed; retrying with stricter JSON request.`)
-    const second = await ask({
-      system: `${question.system}\nReturn raw JSON only. No markdown. No prose.`,
-      userText: `${question.userText}\nIf uncertain, return your single best cell as JSON only.`,
-      debugTag: `${question.debugTag}.retry`,
-    })
-    log(`${label} raw (retry 1): ${second.quote}`)
-    if (second.found) return { ok: true, cell: second.found.cell ?? null }
-    const error = `${label}: model did not return a valid grid cell. Last raw: ${second.quote}`
-    return { ok: false, error }
+type Question = { system: string; userText: string; debugTag: string }
+type GridPass = Question &
+  Pick<ModelRequest, 'settingsState' | 'apiKey' | 'responseFormat' | 'modelOverride'> &
+  GriddedPicture &
+  AimLog & {
+    callModel: CallModel
+    /** What the pass is called in its log and error. */
+    label: string
   }
+type GridPassResult = {
+  /** The answer that counts, and whether it was the second. */
+  raw: string
+  attempt: number
+} & ({ notFound: true; cell?: undefined } | { notFound?: undefined; cell: Cell })
+
+/** Asks a model for the cell that holds a target, and once more when its answer is none. Fails without one. */
+export const requestGridPass = async (pass: GridPass): Promise<GridPassResult> => {
+  const { callModel, label, log, onLog, gridW, gridH, cellW, cellH } = pass
+  const { settingsState, apiKey, imageDataUrl, responseFormat, modelOverride } = pass
+  const model = { settingsState, apiKey, responseFormat, modelOverride } as const
+  const ask = async (attempt: number, question: Question) => {
+    const raw = await callModel({ ...model, ...question, imageDataUrl, reasoningEffort: 'low' })
+    const summary = summarizeModelText(raw)
+    await emitAimLog(log, onLog, `${label} raw${attempt ? ` (retry ${attempt})` : ''}: ${summary}`)
+    const response = parseGridResponse(raw, gridW, gridH, cellW, cellH)
+    const found = response?.found ? { cell: response.cell } : { notFound: true as const }
+    return { summary, result: response && { raw, attempt, ...found } }
+  }
+
+  const { system, userText, debugTag } = pass
+  const first = await ask(0, { system, userText, debugTag })
+  if (first.result) return first.result
+  await emitAimLog(log, onLog, `${label} parse failed; retrying with stricter JSON request.`)
+  const second = await ask(1, {
+    system: `${system}\nReturn raw JSON only. No markdown. No prose.`,
+    userText: `${userText}\nIf uncertain, return your single best cell as JSON only.`,
+    debugTag: `${debugTag}.retry`,
+  })
+  if (second.result) return second.result
+  throw new Error(`${label}: model did not return a valid grid cell. Last raw: ${second.summary}`)
+}
+
+export const emitAimLog = async (log: string[], onLog: AimLog['onLog'], line: string) => {
+  log.push(line)
+  await onLog?.(line)
+}
 
 type GridResponse = { found: false; cell?: undefined } | { found: true; cell: Cell }
 /** Whether the target is there, and where. Null when the answer says neither that nor a cell of the grid. */
@@ -87,6 +92,8 @@ const GRID_CELL_PICK = {
   },
 }
 
-/** The model may quote a password that it saw on the screen. */
-const quoteOf = (raw: string) =>
-  looksLikeSecret(raw) ? '(left out, since it may hold a secret)' : shortLine(raw, MAX_QUOTED_CHARS)
+/** An answer on one line. The model may quote a password that it saw on the screen. */
+export const summarizeModelText = (text?: string | null) =>
+  looksLikeSecret(text ?? '')
+    ? '(left out, since it may hold a secret)'
+    : shortLine(text, MAX_QUOTED_CHARS)

@@ -1,5 +1,4 @@
-import type { NativeImage, Point, Rectangle, Size } from '../../platform/desktop'
-import type { Platform } from '../../platform/platform'
+import type { Point, Rectangle, Size } from '../../platform/desktop'
 import {
   type Cell,
   cellCenterCapture,
@@ -7,7 +6,6 @@ import {
   formatCellId,
   gridDimensions,
 } from '../../screen/cellCoords'
-import type { GridOverlay } from '../../screen/gridOverlay'
 import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
 import type { GriddedPicture } from './gridPass'
@@ -24,7 +22,16 @@ const STAGE1_DOWNSCALE = 2
 const FINE_CELL_PX = 80
 const FINE_GLYPH_SCALE = 2
 
-export type PictureTools = Pick<Platform, 'nativeImage'> & Pick<GridOverlay, 'overlayGrid'>
+type CellSize = Pick<GriddedPicture, 'cellW' | 'cellH'>
+type GridLook = CellSize & { cornerLabels: true; glyphScale?: number }
+/** Each answers another picture, at once or later. */
+export type PictureTools = {
+  cropImageDataUrl: (dataUrl: string, rect: Rectangle) => Later<string>
+  resizeDataUrl: (dataUrl: string, size: Size) => Later<string>
+  overlayGridOnDataUrl: (dataUrl: string, look: GridLook) => Later<string>
+}
+type Later<Value> = Value | Promise<Value>
+
 export type Capture = {
   imageDataUrl: string
   geometry: Pick<ScreenshotGeometry, 'captureWidth' | 'captureHeight' | 'scaleFactor'>
@@ -34,71 +41,86 @@ type AimPicture = GriddedPicture & {
   pointIn: (cell: Cell) => Point
 }
 export type CoarsePicture = AimPicture & { where: 'launcher strip' | 'full screen' }
-export type CloseUp = AimPicture & { block: Rectangle }
-type CellSize = Pick<GriddedPicture, 'cellW' | 'cellH'>
+export type CloseUp = AimPicture & { block: Rectangle; upscale: number }
 
 /** What a model sees of a capture. Its cells grow with the display's scale, as the controls on it do. */
-export const createAimPictures =
-  ({ nativeImage, overlayGrid }: PictureTools) =>
-  ({ imageDataUrl, geometry }: Capture) => {
-    const screen = nativeImage.createFromDataURL(imageDataUrl)
-    const capture = { width: geometry.captureWidth, height: geometry.captureHeight }
-    const scale = Math.max(1, geometry.scaleFactor || 1)
-    const coarseCellPx = roundHalfUp(COARSE_CELL_PX * scale)
+export const createAimPictures = ({
+  imageDataUrl: screen,
+  geometry,
+  cropImageDataUrl,
+  resizeDataUrl,
+  overlayGridOnDataUrl,
+}: Capture & PictureTools) => {
+  const capture = { width: geometry.captureWidth, height: geometry.captureHeight }
+  const scale = Math.max(1, geometry.scaleFactor || 1)
+  const coarseCellPx = roundHalfUp(COARSE_CELL_PX * scale)
 
-    const withGrid = (image: NativeImage, cellSize: CellSize, glyphScale = 1) => {
-      const drawn = overlayGrid(image, { ...cellSize, glyphScale, cornerLabels: true })
-      return { imageDataUrl: drawn.toDataURL(), ...image.getSize(), ...cellSize }
-    }
+  const withGrid = async (
+    picture: string,
+    { width, height }: Size,
+    cellSize: CellSize,
+    look = {},
+  ) => ({
+    imageDataUrl: await overlayGridOnDataUrl(picture, { ...cellSize, cornerLabels: true, ...look }),
+    gridW: width,
+    gridH: height,
+    ...cellSize,
+  })
 
-    /** Shows the screen half as large. The grid is drawn after that, so that its labels stay crisp. */
-    const showScreen = (): CoarsePicture => {
-      const width = roundHalfUp(capture.width / STAGE1_DOWNSCALE)
-      const height = roundHalfUp(capture.height / STAGE1_DOWNSCALE)
-      const half = screen.resize({ width, height, quality: 'best' })
-      return {
-        where: 'full screen',
-        ...withGrid(half, square(coarseCellPx / STAGE1_DOWNSCALE)),
-        pointIn: (cell) => middleOf(cell, capture, square(coarseCellPx)),
-      }
+  /** Shows the screen half as large. The grid is drawn after that, so that its labels stay crisp. */
+  const showScreen = async (): Promise<CoarsePicture> => {
+    const half = {
+      width: roundHalfUp(capture.width / STAGE1_DOWNSCALE),
+      height: roundHalfUp(capture.height / STAGE1_DOWNSCALE),
     }
-
-    /** Shows the bottom edge, where applications are started. Small icons keep all their pixels. */
-    const showLauncher = (): CoarsePicture => {
-      const height = Math.min(roundHalfUp(LAUNCHER_STRIP_PX * scale), capture.height)
-      const strip = { x: 0, y: capture.height - height, width: capture.width, height }
-      const cellSize = { cellW: roundHalfUp(STRIP_CELL_W * scale), cellH: height }
-      return {
-        where: 'launcher strip',
-        ...withGrid(screen.crop(strip), cellSize),
-        pointIn: (cell) => {
-          const { x, y } = middleOf(cell, strip, cellSize)
-          return { x, y: y + strip.y }
-        },
-      }
+    const cellSize = square(coarseCellPx / STAGE1_DOWNSCALE)
+    return {
+      where: 'full screen',
+      ...(await withGrid(await resizeDataUrl(screen, half), half, cellSize)),
+      pointIn: (cell) => middleOf(cell, capture, square(coarseCellPx)),
     }
-
-    /** Shows what is around a point, magnified. */
-    const magnify = (point: Point): CloseUp => {
-      const block = blockAround(point, FINE_BLOCK_CELLS * coarseCellPx, capture)
-      const upscale = FINE_UPSCALE / scale
-      const width = roundHalfUp(block.width * upscale)
-      const height = roundHalfUp(block.height * upscale)
-      const large = screen.crop(block).resize({ width, height, quality: 'best' })
-      return {
-        block,
-        ...withGrid(large, square(FINE_CELL_PX), FINE_GLYPH_SCALE),
-        pointIn: (cell) => {
-          const { x, y } = middleOf(cell, { width, height }, square(FINE_CELL_PX))
-          return {
-            x: Math.min(block.x + roundHalfUp(x / upscale), capture.width - 1),
-            y: Math.min(block.y + roundHalfUp(y / upscale), capture.height - 1),
-          }
-        },
-      }
-    }
-    return { showScreen, showLauncher, magnify }
   }
+
+  /** Shows the bottom edge, where applications are started. Small icons keep all their pixels. */
+  const showLauncher = async (): Promise<CoarsePicture> => {
+    const height = Math.min(roundHalfUp(LAUNCHER_STRIP_PX * scale), capture.height)
+    const strip = { x: 0, y: capture.height - height, width: capture.width, height }
+    const cellSize = { cellW: roundHalfUp(STRIP_CELL_W * scale), cellH: height }
+    return {
+      where: 'launcher strip',
+      ...(await withGrid(await cropImageDataUrl(screen, strip), strip, cellSize)),
+      pointIn: (cell) => {
+        const { x, y } = middleOf(cell, strip, cellSize)
+        return { x, y: y + strip.y }
+      },
+    }
+  }
+
+  /** Shows what is around a point, magnified. */
+  const magnify = async (point: Point): Promise<CloseUp> => {
+    const block = blockAround(point, FINE_BLOCK_CELLS * coarseCellPx, capture)
+    const upscale = FINE_UPSCALE / scale
+    const size = {
+      width: roundHalfUp(block.width * upscale),
+      height: roundHalfUp(block.height * upscale),
+    }
+    const large = await resizeDataUrl(await cropImageDataUrl(screen, block), size)
+    const look = { glyphScale: FINE_GLYPH_SCALE }
+    return {
+      block,
+      upscale,
+      ...(await withGrid(large, size, square(FINE_CELL_PX), look)),
+      pointIn: (cell) => {
+        const { x, y } = middleOf(cell, size, square(FINE_CELL_PX))
+        return {
+          x: Math.min(block.x + roundHalfUp(x / upscale), capture.width - 1),
+          y: Math.min(block.y + roundHalfUp(y / upscale), capture.height - 1),
+        }
+      },
+    }
+  }
+  return { showScreen, showLauncher, magnify }
+}
 
 const square = (px: number): CellSize => ({ cellW: px, cellH: px })
 

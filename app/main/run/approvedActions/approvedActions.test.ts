@@ -99,8 +99,7 @@ const startRun = async ({ platform, takenIn, goal = '', cells = [], ...system }:
     windowManager,
     verifyForegroundApp,
     workAreas: () => ({ work, physicalWork: work }),
-    nativeImage,
-    gridOverlay: createGridOverlay({ nativeImage }),
+    ...createGridOverlay({ nativeImage }),
     imageOps: createImageOps({ nativeImage }),
     captureConversationScreenshot: async () => ({ ok: true, dataUrl: BLANK, geometry }),
     prepareActionContext: async () => {
