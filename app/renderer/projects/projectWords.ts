@@ -22,27 +22,27 @@ export const heldParts = ({
   ...(pendingCount > 0 ? [`${pendingCount} awaiting review`] : []),
   ...(rejectedCount > 0 ? [`${rejectedCount} rejected`] : []),
 ]
-/** How much of a project can be used. Only its owner is told of the skills. */
-const countsText = (project: ProjectCard, more: Parts = []) => {
+/** How much of a project can be used, and what is held back if that is asked for. Only its owner is told of the skills. */
+export const projectCountsText = (project: ProjectCard, { held = false } = {}) => {
   const { access, taskCount, skillCount, connectionCount } = project
   const isOwn = access === 'own'
   const counts = join([
     taskCount > 0 && counted(taskCount, 'task'),
     isOwn && skillCount > 0 && counted(skillCount, 'skill'),
     connectionCount > 0 && counted(connectionCount, 'connection'),
-    ...more,
+    ...(held ? heldParts(project) : []),
   ])
   return counts || (isOwn ? 'Empty' : 'No tasks')
 }
-const ownMeta = (project: ProjectCard) => countsText(project, heldParts(project))
+const ownMeta = (project: ProjectCard) => projectCountsText(project, { held: true })
 const sharedMeta = (project: ProjectCard) =>
-  join([countsText(project), project.sharedBy && `shared by ${project.sharedBy}`])
+  join([projectCountsText(project), project.sharedBy && `shared by ${project.sharedBy}`])
 
 /** What stands under a project's name in each part of the list. */
 export const TILE_META = {
   own: ownMeta,
   shared: sharedMeta,
-  public: (project: ProjectCard) => join([countsText(project), 'Public']),
+  public: (project: ProjectCard) => join([projectCountsText(project), 'Public']),
 }
 
 type Pill = { text: string; tone: 'accent' | 'dim' }

@@ -50,7 +50,7 @@ const timing = ({ summary, nextRunAt }: ScheduleRow) => html`
   </div>`
 
 const pill = (row: ScheduleRow) => {
-  const words = scheduleRowPill(row, Date.now())
+  const words = scheduleRowPill(row)
   const motion = row.status === 'running' ? 'pulse' : ''
   return words && html`<span class="pill ${words.tone} ${motion}">${words.text}</span>`
 }

@@ -5,7 +5,10 @@ import { formatCountdown, formatScheduleMoment } from './moments'
 type Words = { text: string; tone: 'success' | 'warning' | 'error' | 'dim' }
 
 /** The state of a schedule in a word or two. */
-export const scheduleRowPill = ({ status, nextRunAt }: ScheduleRow, now: number): Words | null => {
+export const scheduleRowPill = (
+  { status, nextRunAt }: ScheduleRow,
+  now = Date.now(),
+): Words | null => {
   if (status !== 'scheduled') return PILLS[status]
   if (!nextRunAt) return null
   return { text: formatCountdown(Date.parse(nextRunAt) - now), tone: 'success' }
