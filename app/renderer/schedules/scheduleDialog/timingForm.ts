@@ -22,6 +22,12 @@ export const createTimingForm = ({ onChange }: { onChange: () => void }) => {
   })
   const rows = scheduleTiming.querySelectorAll<HTMLElement>('[data-repeat]')
   const weekdays = scheduleWeekdayBoxes.querySelectorAll('input')
+  // Everything else about a schedule is written by this clock, too.
+  const { locale } = Intl.DateTimeFormat().resolvedOptions()
+  const { scheduleTimeInput, scheduleDateInput, scheduleEndsDateInput } = fields
+  for (const field of [scheduleTimeInput, scheduleDateInput, scheduleEndsDateInput]) {
+    field.lang = locale
+  }
 
   const showRows = () => {
     const repeat = fields.scheduleRepeatSelect.value

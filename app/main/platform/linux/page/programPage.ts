@@ -1,4 +1,5 @@
 import type { Page } from '../chromium/pages'
+import { systemLocale } from '../locale'
 import type { PageFiles } from './pageFiles'
 import { type Evaluate, installPageScripts, type PageScript } from './pageScripts'
 import { readScaleFactor } from './scaleFactor'
@@ -78,6 +79,7 @@ export const createProgramPage = ({
     session.ask('Page.setInterceptFileChooserDialog', { enabled: true, cancel: true }),
     installPageScripts({ session, mainFrame, scripts: [guard, bridge, ...moreScripts] }),
   ])
+  session.tell('Emulation.setLocaleOverride', { locale: systemLocale() })
   const load = async () => {
     await ready
     isLoading = true
