@@ -1,5 +1,6 @@
 import { loadEnvFile } from './loadEnv'
 import { choosePlatform } from './platform/choosePlatform'
+import { nameZone } from './platform/nameZone'
 import type { Platform } from './platform/platform'
 import { installProcessDiagnostics } from './shell/processDiagnostics'
 import { migrateUserData } from './shell/userDataMigration'
@@ -23,6 +24,7 @@ const startProgram = async (platform: Platform) => {
   }
 
   await attempt('app.envFileUnread', () => loadEnvFile(app.getAppPath()))
+  nameZone()
   // The data folder follows the name: a source checkout has one of its own.
   if (!app.isPackaged) app.setName('VelmoLink-Dev')
   const flavour = app.isPackaged && readFlavour(app)
