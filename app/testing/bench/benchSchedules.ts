@@ -63,19 +63,17 @@ const startScheduler = async (userDataPath: string, load: LoadProjects, count: n
     },
     syncRows: unused,
     projects: { load, sync: unused, readTask: unused },
-    reports: { reportTaskMissing: unused },
+    reporter: { reportTaskMissing: unused },
     tray: { setState: unused },
-    hasWindow: () => true,
-    isAgentBusy: () => false,
+    getMainWindow: () => ({ isDestroyed: () => false, webContents: { send: unused } }),
+    isAgentRunInFlight: () => false,
     isAwaitingTopUp: () => false,
-    powerMonitor: {
-      getSystemIdleTime: () => 0,
-      getSystemIdleState: () => 'active',
-      on: (_event, listener) => {
-        wake = listener
-      },
+    getIdleSeconds: () => 0,
+    isScreenLocked: () => false,
+    onSystemResume: (listener) => {
+      wake = listener
     },
-    getLocale: () => 'en-US',
+    locale: () => 'en-US',
     sendFire: unused,
     emitScheduleState: () => {},
     debug: () => {},

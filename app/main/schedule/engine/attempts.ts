@@ -14,6 +14,8 @@ const GATES_HOLD_MS = 1000
 
 type Dependencies = Pick<Clock, 'now'> & {
   gates: Gates
+  /** What locks the screen may be no more than a screen saver, which this ends. */
+  endScreenSaver: () => void
   /** Brings the account's rows up to date, as far as that goes quickly. */
   syncRows: () => Promise<{ ok: boolean; offline?: true }>
   rows: AccountRows
@@ -28,6 +30,7 @@ type Dependencies = Pick<Clock, 'now'> & {
 /** Tells the page to run the task of a row that is due, once nothing speaks against it. */
 export const createAttempts = ({
   gates,
+  endScreenSaver,
   syncRows,
   rows,
   pending,
@@ -44,8 +47,7 @@ export const createAttempts = ({
     if (gate !== run.gate) {
       Object.assign(run, { gate, idleWait: null })
       debug('scheduler.fireDeferred', { scheduledTaskId, gate, idleSeconds })
-      // It may be no more than a screen saver.
-      if (gate === 'screen-locked') gates.powerMonitor.endScreenSaver?.()
+      if (gate === 'screen-locked') endScreenSaver()
     }
     if (gate === 'user-active' && idleSeconds !== null) {
       const sample = { idleSeconds, time: now(), scheduledTaskId, debug }

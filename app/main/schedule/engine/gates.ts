@@ -1,30 +1,32 @@
 import type { ScheduleGate } from '../../../shared/records/schedule'
-import { isScreenLocked, type PowerMonitor } from '../../platform/powerMonitor'
 
 const USER_IDLE_THRESHOLD_S = 60
 
 export type Gates = {
   hasWindow: () => boolean
   /** True while a run goes on, and while its card waits. */
-  isAgentBusy: () => boolean
+  isAgentRunInFlight: () => boolean
   /** True while that card waits for credits. */
   isAwaitingTopUp: () => boolean
-  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState' | 'endScreenSaver'>
+  /** For how long mouse and keyboard have rested. */
+  getIdleSeconds: () => number
+  isScreenLocked: () => boolean
 }
 type Held = { gate: ScheduleGate | null; idleSeconds: number | null }
 
 /** What keeps a run from beginning by itself now, if anything does. */
 export const findGate = ({
   hasWindow,
-  isAgentBusy,
+  isAgentRunInFlight,
   isAwaitingTopUp,
-  powerMonitor,
+  getIdleSeconds,
+  isScreenLocked,
 }: Gates): Held => {
   const held = (gate: ScheduleGate) => ({ gate, idleSeconds: null })
   if (!hasWindow()) return held('window-gone')
-  if (isAgentBusy()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
+  if (isAgentRunInFlight()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
   // On a locked screen a run could only ask for it to be unlocked.
-  if (isScreenLocked(powerMonitor)) return held('screen-locked')
-  const idleSeconds = powerMonitor.getSystemIdleTime()
+  if (isScreenLocked()) return held('screen-locked')
+  const idleSeconds = getIdleSeconds()
   return { gate: idleSeconds < USER_IDLE_THRESHOLD_S ? 'user-active' : null, idleSeconds }
 }

@@ -7,7 +7,7 @@ import type { PendingRuns } from './pendingRuns'
 import type { ScheduleLocal } from './scheduleLocal'
 
 type Dependencies = Pick<Clock, 'now'> & {
-  reports: Pick<RunReports, 'reportTaskMissing'>
+  reporter: Pick<RunReports, 'reportTaskMissing'>
   tray: Pick<TrayController, 'setState'>
   local: ScheduleLocal
   pending: PendingRuns
@@ -18,7 +18,7 @@ export type PauseForTask = ReturnType<typeof createPauseForTask>
 
 /** Stops a schedule whose task cannot run, until its user has seen to it. */
 export const createPauseForTask =
-  ({ reports, tray, local, pending, background, debug, now = Date.now }: Dependencies) =>
+  ({ reporter, tray, local, pending, background, debug, now = Date.now }: Dependencies) =>
   (row: { scheduledTaskId: string; taskId: string }, reason: 'missing' | 'rejected') => {
     const isMissing = reason === 'missing'
     pending.drop(row.scheduledTaskId)
@@ -30,7 +30,7 @@ export const createPauseForTask =
         detail: isMissing ? 'task no longer exists' : 'task not approved',
       },
     })
-    if (isMissing) background.start(() => reports.reportTaskMissing(row))
+    if (isMissing) background.start(() => reporter.reportTaskMissing(row))
     tray.setState('needs-attention')
     debug(isMissing ? 'scheduler.taskMissing' : 'scheduler.taskRejected', row)
   }

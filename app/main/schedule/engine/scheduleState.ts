@@ -14,7 +14,7 @@ type Dependencies = {
   local: ScheduleLocal
   pending: PendingRuns
   isEnabled: () => Promise<boolean>
-  getLocale: () => string
+  locale: () => string
 }
 
 /** The schedules as the pages show them. */
@@ -24,7 +24,7 @@ export const createScheduleState = ({
   local,
   pending,
   isEnabled,
-  getLocale,
+  locale,
 }: Dependencies) => {
   const describe = (row: ScheduledTask, taskName?: string): ScheduleRow => {
     const id = row.scheduled_task_id
@@ -38,7 +38,7 @@ export const createScheduleState = ({
       taskId: row.task_id,
       label: taskName ?? row.scheduled_task_label,
       preset,
-      summary: preset ? summarize(preset, getLocale()) : 'Custom schedule',
+      summary: preset ? summarize(preset, locale()) : 'Custom schedule',
       cron: row.scheduled_task_cron,
       timezone: row.scheduled_task_timezone,
       endsAt: row.scheduled_task_ends_at,
