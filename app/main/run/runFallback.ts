@@ -1,5 +1,5 @@
 import type { AgentStep } from '../../shared/records/agentStep'
-import { runAgentLoop } from '../fallback/agentLoop/agentLoop'
+import { driveFallback } from '../fallback/agentLoop/agentLoop'
 import { runApprovedActions } from '../fallback/agentLoop/runApprovedActions'
 import type { Run } from '../runParts/run'
 import type { Writing } from '../shell/writing'
@@ -20,7 +20,7 @@ export const createRunFallback = ({ writing, driving }: Dependencies) => ({
     await writing.whenDone(runSignal())
     if (!isRunStopped()) await driving.begin()
     await tellTask(run)
-    return runAgentLoop(run)
+    return driveFallback(run)
   },
   /** Does what the loop held back until the user allowed it. */
   continueFallback: async (run: Run, { approvedActions = [] }: AgentStep) => {

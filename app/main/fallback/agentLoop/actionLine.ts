@@ -2,8 +2,8 @@ import type { Plan, StepActivity } from '../../../shared/records/plan'
 import { describeAction, describePrimitives } from '../../input/activityLog'
 import type { Chat } from '../../runParts/chat'
 import type { OperationResult } from '../../runParts/desk'
-import type { Run } from '../../runParts/run'
 import { addStepActivities, currentStep } from '../../state/plan/stepLines'
+import type { FallbackRun } from './fallbackRun'
 
 type Action = { type: string }
 type Settled = Pick<StepActivity, 'status' | 'detail'> & { retry?: true; note?: string }
@@ -33,7 +33,7 @@ type Report = {
 }
 /** Tells the user under the step, and the model in the chat, what came of an action. */
 export const settleAction = async (
-  { chat, debug }: Pick<Run, 'chat' | 'debug'>,
+  { chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>,
   { plan, line, outcome, advice }: Report,
 ) => {
   if (!outcome.ok && outcome.absent) {

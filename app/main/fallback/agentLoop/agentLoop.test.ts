@@ -11,7 +11,7 @@ import { startAgent } from '../../../testing/runs/startAgent'
 import type { ChatProjects } from '../../projects/chatProjects'
 import type { OperationResult } from '../../runParts/desk'
 import type { AgentView } from '../../runParts/run'
-import { runAgentLoop } from './agentLoop'
+import { driveFallback } from './agentLoop'
 
 const planOf = (titles: string[], changes: Partial<Plan['steps'][number]> = {}) => {
   const [step] = examplePlan().steps
@@ -322,7 +322,7 @@ test('whoever decides in place of a model sees what it would see, with any provi
     views.push(view)
     return { text: 'I send it.', toolCall: calls.shift() ?? null }
   }
-  expect(await runAgentLoop({ ...run, decideAction })).toEqual({ ok: true, kind: 'done' })
+  expect(await driveFallback({ ...run, decideAction })).toEqual({ ok: true, kind: 'done' })
   expect(plan().status).toBe('done')
   expect(views).toMatchObject([
     { transcript: '', currentIndex: 0, outline: [{ title: 'Send it' }], apiKey: 'key' },

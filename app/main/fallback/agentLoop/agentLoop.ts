@@ -1,7 +1,7 @@
 import type { AgentStepResult } from '../../../shared/records/agentStep'
 import { unlessLeftBehind, whileLasting } from '../../runParts/leftBehind'
-import type { Run } from '../../runParts/run'
 import { endAsBlocked, endAsStopped, endAtLastStep, endForProvider } from './endings'
+import type { FallbackRun } from './fallbackRun'
 import { createLookAndAct } from './lookAndAct'
 
 const MAX_TOOL_CALLS = 40
@@ -11,7 +11,7 @@ const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you
  * Carries out a chat's running plan without computer use: on each picture of the screen the model calls one function,
  * and says in words what it wants to click.
  */
-export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
+export const driveFallback = async (run: FallbackRun): Promise<AgentStepResult> => {
   const hasModel = run.settingsState.provider === 'openai'
   if (!hasModel && !run.decideAction) return endForProvider(run.chat)
   let isOver = false
@@ -24,7 +24,7 @@ export const runAgentLoop = async (run: Run): Promise<AgentStepResult> => {
   return end ?? endAsStopped(run)
 }
 
-const driveToEnd = async (run: Run): Promise<AgentStepResult> => {
+const driveToEnd = async (run: FallbackRun): Promise<AgentStepResult> => {
   const { chat, models, debug } = run
   const lookAndAct = createLookAndAct(run)
 

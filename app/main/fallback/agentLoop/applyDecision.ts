@@ -4,12 +4,12 @@ import { describeAction } from '../../input/activityLog'
 import type { InputAction } from '../../input/inputAction'
 import type { ToolTurn } from '../../modelAccess/toolTurn'
 import type { Point } from '../../platform/desktop'
-import type { Run } from '../../runParts/run'
 import { addStepActivities, currentStep } from '../../state/plan/stepLines'
 import { looksLikeSecret } from '../../state/secretPatterns'
 import { buildInputAction, isActionTool, isDestructiveAction } from '../mcp/mcp'
 import { addActionLine, settleAction } from './actionLine'
 import { endAsBlocked } from './endings'
+import type { FallbackRun } from './fallbackRun'
 import { operate } from './operate'
 
 const ABSENT_ADVICE =
@@ -34,7 +34,7 @@ type Applied =
 
 /** Does the one thing that the model has chosen. */
 export const applyDecision = async (
-  run: Run,
+  run: FallbackRun,
   { plan, decision, lastClick }: Decided,
 ): Promise<Applied> => {
   const { chat, settingsState } = run
@@ -67,7 +67,7 @@ export const applyDecision = async (
 }
 
 const markStepDone = async (
-  { chat, debug }: Pick<Run, 'chat' | 'debug'>,
+  { chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>,
   plan: Plan,
   seen: string,
 ) => {
@@ -83,7 +83,7 @@ const markStepDone = async (
 }
 
 const reportBlocked = async (
-  { chat, debug }: Pick<Run, 'chat' | 'debug'>,
+  { chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>,
   plan: Plan,
   why: string,
 ): Promise<Applied> => {
@@ -98,7 +98,7 @@ const reportBlocked = async (
 
 /** The user is asked first. Until then the plan is all that remains of the run. */
 const holdAction = async (
-  { chat, desk, debug }: Pick<Run, 'chat' | 'desk' | 'debug'>,
+  { chat, desk, debug }: Pick<FallbackRun, 'chat' | 'desk' | 'debug'>,
   plan: Plan,
   action: InputAction,
 ): Promise<Applied> => {
@@ -116,7 +116,7 @@ const holdAction = async (
 }
 
 const act = async (
-  run: Run,
+  run: FallbackRun,
   plan: Plan,
   action: InputAction,
   lastClick?: Point,

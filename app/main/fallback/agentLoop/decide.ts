@@ -3,8 +3,9 @@ import type { Plan } from '../../../shared/records/plan'
 import { isRefusal } from '../../modelAccess/modelErrors'
 import { createOpenAIToolTurn, type ToolTurn } from '../../modelAccess/toolTurn'
 import type { Models } from '../../runParts/models'
-import type { AgentView, Run } from '../../runParts/run'
+import type { AgentView } from '../../runParts/run'
 import { listTools } from '../mcp/mcp'
+import type { FallbackRun } from './fallbackRun'
 
 const AGENT_SYSTEM = [
   "You operate a real computer to accomplish the user's goal, using only the provided tools.",
@@ -24,7 +25,7 @@ type Seen = Omit<AgentView, 'settingsState' | 'apiKey' | 'debug'>
 
 /** Asks for the one thing to do next, and once more after a refusal: a filter may have mistaken the screen. */
 export const decide = (
-  run: Pick<Run, 'models' | 'settingsState' | 'decideAction' | 'debug'>,
+  run: Pick<FallbackRun, 'models' | 'settingsState' | 'decideAction' | 'debug'>,
   view: Seen,
 ) => {
   const { models, settingsState, decideAction = generateAgentAction, debug } = run

@@ -4,12 +4,12 @@ import { appInFront } from '../../computerUse/desk/appInFront'
 import { isDeed } from '../../input/inputAction'
 import type { Point } from '../../platform/desktop'
 import type { OperationResult } from '../../runParts/desk'
-import type { Run } from '../../runParts/run'
 import { summarizeError } from '../../state/debugLog'
+import type { FallbackRun } from './fallbackRun'
 
 /** Does what the model has chosen, and notes for which application the next keys are. It never fails. */
 export const operate = async (
-  { chat, desk }: Pick<Run, 'chat' | 'desk'>,
+  { chat, desk }: Pick<FallbackRun, 'chat' | 'desk'>,
   plan: Plan,
   actions: HeldAction[],
   lastClick?: Point,

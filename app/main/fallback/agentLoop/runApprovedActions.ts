@@ -1,9 +1,9 @@
 import type { AgentStepResult, HeldAction } from '../../../shared/records/agentStep'
-import type { Run } from '../../runParts/run'
 import { patchLogContext } from '../../state/debugLog'
 import { isSameWindow } from '../../windows/sameWindow'
 import { addActionLine, settleAction } from './actionLine'
-import { runAgentLoop } from './agentLoop'
+import { driveFallback } from './agentLoop'
+import type { FallbackRun } from './fallbackRun'
 import { operate } from './operate'
 
 const ABSENT_ADVICE =
@@ -16,7 +16,7 @@ const ELSEWHERE = {
 
 /** Does what the user has just allowed, and goes on with the plan. */
 export const runApprovedActions = async (
-  run: Run,
+  run: FallbackRun,
   actions: HeldAction[],
 ): Promise<AgentStepResult> => {
   const { plan } = await run.chat.read()
@@ -29,5 +29,5 @@ export const runApprovedActions = async (
   const isThere = isSameWindow(plan.heldFor, await run.desk.activeWindowInfo())
   const outcome = isThere ? await operate(run, plan, actions) : ELSEWHERE
   await settleAction(run, { plan, line, outcome, advice: ABSENT_ADVICE })
-  return runAgentLoop(run)
+  return driveFallback(run)
 }
