@@ -8,7 +8,6 @@ import { createConnectionsTab } from './connections/connections'
 import { createLoginsTab } from './logins/logins'
 import { createMemoryTab } from './memoryTab'
 import type { PermissionActs } from './permissions/permissionActs'
-import { createPermissionCards } from './permissions/permissionCards'
 import { macStatus } from './permissions/permissionRules'
 import { createProviderForm } from './providerForm'
 import type { SavedAccess } from './savedAccess'
@@ -61,7 +60,7 @@ export const createSettingsDialog = ({
   const memory = createMemoryTab({ state, invoke })
   const credentials = createLoginsTab({ state, savedAccess, invoke })
   const connections = createConnectionsTab({ state, savedAccess, invoke })
-  createPermissionCards({ container: settingsPermissionCards, state, permissionActs })
+  permissionActs.showCards(settingsPermissionCards)
   /** Saves what is typed on the other tabs, and would be lost. A tab that refuses it says why. */
   const saveTyped = async () => {
     for (const [tab, { saveTyped }] of Object.entries({ memory, credentials, connections })) {

@@ -5,7 +5,6 @@ import type { Cover } from '../../keyboard/cover'
 import { isCovered } from '../../keyboard/whoHasIt'
 import type { PageState } from '../../pageState'
 import type { PermissionActs } from './permissionActs'
-import { createPermissionCards } from './permissionCards'
 import { macStatus, missingPermissions, PERMISSION_CARDS } from './permissionRules'
 
 type Dependencies = {
@@ -34,7 +33,7 @@ export const createPermissionSetup = ({ state, permissionActs, cover }: Dependen
     isOpen.value = false
   }
 
-  createPermissionCards({ container: permissionSetupCards, state, permissionActs })
+  permissionActs.showCards(permissionSetupCards)
   effect(() => {
     const missing = missingPermissions(permissions.value).length
     const all = PERMISSION_CARDS.length
