@@ -192,6 +192,7 @@ type Sweep = AccountSettings & {
 export const sweep = ({ storage, owner, settings, debug, report = reportRun, launchedAt }: Sweep) =>
   createInterruptedRuns({
     storage: {
+      listUnsettled: (owner) => storage.listConversations({ owner }),
       noteSettled: async () => {},
       ...chatsOf({ storage }).storage,
       listConversations: storage.listConversations,

@@ -63,6 +63,4 @@ export type ConversationEntry = Pick<
 > & {
   /** The chat has no message, no plan and no name from the user. */
   pristine: boolean
-  /** The chat has no run that the next start may have to close or report. Absent also where nobody has looked. */
-  isSettled?: true
 }

@@ -239,7 +239,7 @@ test('a start looks again only into chats whose run may still have to be closed'
   // Earlier versions noted nothing in the list of chats.
   const { indexPath } = storage.paths
   const list = await readFile(indexPath, 'utf8')
-  await writeFile(indexPath, list.replaceAll('"isSettled"', '"unknown"'))
+  await writeFile(indexPath, list.replaceAll('"settledAt"', '"unknown"'))
   const readIn = async (work: () => Promise<unknown>) => {
     readChat.mockClear()
     await work()
@@ -247,6 +247,9 @@ test('a start looks again only into chats whose run may still have to be closed'
   }
   expect(await readIn(sweep)).toEqual(new Set([over, waiting]))
   expect(await readIn(sweep)).toEqual(new Set([waiting]))
+  // The program may be killed before it writes the list anew.
+  const known = await readFile(indexPath, 'utf8')
   await storage.saveConversationPlan({ conversationId: over, plan: runOf('run_3') })
+  await writeFile(indexPath, known)
   expect(await readIn(sweep)).toEqual(new Set([over, waiting]))
 })

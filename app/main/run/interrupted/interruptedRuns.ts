@@ -11,7 +11,7 @@ import { type Debug, summarizeError } from '../../state/debugLog'
 import { createQueues } from '../../state/files/queues'
 import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversationMemory'
 import { isSettled } from '../../state/storage/conversationRules'
-import type { Storage } from '../../state/storage/storage'
+import type { SettledChat, Storage } from '../../state/storage/storage'
 import { cutGoal } from './cutGoal'
 import { closePlan, isDead, isLeftWaiting, isUntold } from './interruptedPlan'
 
@@ -19,6 +19,7 @@ type Dependencies = {
   storage: Pick<
     Storage,
     | 'listConversations'
+    | 'listUnsettled'
     | 'noteSettled'
     | 'getConversation'
     | 'changeConversationPlan'
@@ -126,29 +127,25 @@ export const createInterruptedRuns = ({
     return last.id
   }
 
-  /** Closes the runs of all chats but those of which an earlier start has noted that there is nothing to close. */
-  const closeRuns = async (chats: ConversationEntry[], before: number | null) => {
-    const settled: ConversationEntry[] = []
-    const runs = await collect(
-      chats.filter((chat) => !chat.pristine && !chat.isSettled),
-      async (chat) => {
-        const conversation = await storage.getConversation(chat.id)
-        if (!isSettled(conversation)) return closeRun(conversation, before)
-        settled.push(chat)
-        return null
-      },
-    )
+  const closeRuns = async (before: number | null) => {
+    const settled: SettledChat[] = []
+    const runs = await collect(await storage.listUnsettled(conversationOwner()), async (chat) => {
+      const conversation = await storage.getConversation(chat.id)
+      if (!isSettled(conversation)) return closeRun(conversation, before)
+      settled.push(chat)
+      return null
+    })
     await storage.noteSettled(settled)
     return runs
   }
 
   const sweepChats = async (before: number | null) => {
     const account = await reports.getAccount()
-    const chats = await storage.listConversations({ owner: conversationOwner() })
-    const runs = await closeRuns(chats, before)
+    const runs = await closeRuns(before)
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
     await collect(closed, answerUnheard)
     tell(closed)
+    const chats = await storage.listConversations({ owner: conversationOwner() })
     const answered = await collect([chats], answerCutGoal)
     // The reports come last, since each may take a minute. Without an account they wait for the next sign-in.
     const reported = account ? await collect(runs, (run) => reportRun(run, account)) : []

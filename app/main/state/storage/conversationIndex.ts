@@ -9,8 +9,12 @@ import { parseOrKeepCopy } from '../files/keptCopies'
 import { createQueues } from '../files/queues'
 import { entryOf, isConversationId, isPristine } from './conversationRules'
 
-type Index = { conversations: ConversationEntry[] }
-type Change = (entries: ConversationEntry[]) => ConversationEntry[]
+export type IndexEntry = ConversationEntry & {
+  /** When the chat's file was written in which a start of the program has found no run to close or report. */
+  settledAt?: number
+}
+type Index = { conversations: IndexEntry[] }
+type Change = (entries: IndexEntry[]) => IndexEntry[]
 type Dependencies = { conversationsDir: string; debug?: Debug }
 
 const indexQueues = createQueues()
@@ -56,7 +60,7 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
 
   let hasDroppedDeleted = false
   /** A crash can come between the deletion of a chat and that of its entry, so each start looks once. */
-  const withoutDeleted = async (entries: ConversationEntry[]) => {
+  const withoutDeleted = async (entries: IndexEntry[]) => {
     if (hasDroppedDeleted) return entries
     // The names alone tell: a chat that cannot be read just now is not deleted, and reading all would take long.
     const names = new Set(await readdir(conversationsDir))
@@ -70,7 +74,7 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
   const rebuild = async () => {
     // The list may be asked for before anything has made the folder.
     if (!existsSync(conversationsDir)) return []
-    const entries: ConversationEntry[] = []
+    const entries: IndexEntry[] = []
     for (const name of await readdir(conversationsDir)) {
       const id = name.replace(/\.json$/, '')
       const conversation = isConversationId(id) && (await readChat(id))

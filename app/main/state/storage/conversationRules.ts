@@ -31,10 +31,7 @@ export const isSettled = ({ plan }: Pick<Conversation, 'plan'>) =>
 export const entryOf = (conversation: Conversation): ConversationEntry => {
   const { id, title, owner, projectId, createdAt, updatedAt } = conversation
   const pristine = isPristine(conversation)
-  return {
-    ...{ id, title, owner, projectId, createdAt, updatedAt, pristine },
-    isSettled: (!pristine && isSettled(conversation)) || undefined,
-  }
+  return { id, title, owner, projectId, createdAt, updatedAt, pristine }
 }
 
 /** Adds what earlier versions left out of a chat. What other versions have added stays in it. */
