@@ -10,7 +10,8 @@ export type OpenWindow = Awaited<ReturnType<DisplayedBrowser['openWindow']>>
 export const startDisplayedBrowser = async (startBrowser: () => Browser & { end: () => void }) => {
   const xServer = await connectToXServer()
   const browser = startBrowser()
-  const newWindows = catchNewWindows({ xServer, windowClass: browser.windowClass })
+  const { windowClass, processId = 0 } = browser
+  const newWindows = catchNewWindows({ xServer, windowClass, processId })
   const { wasMousePressed } = watchMousePresses(xServer)
   const ended = browser.ended.finally(() => xServer.X.terminate())
 

@@ -46,6 +46,8 @@ test('clicks can go through the overlay, after a crash as well, and keys always 
   }
   const findPage = () => desktop.ask('xdotool', 'search', '--onlyvisible', '--name', '^above$')
   const id = await waitUntil('it is there', findPage)
+  // By its process a panel would count it in with the program's main window.
+  expect(await desktop.ask('xdotool', 'getwindowpid', id)).toBe('')
   // A busy window manager does this when it hears late of a new window.
   await desktop.ask('xdotool', 'windowunmap', id)
   await waitUntil('it is back', findPage)

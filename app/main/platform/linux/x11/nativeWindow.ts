@@ -44,7 +44,7 @@ type Look = {
 }
 export const NEW_LOOK: Look = { filling: [], isMinimized: false }
 
-type Dependencies = { xServer: XServer; id: number }
+type Dependencies = { xServer: XServer; id: number; processId: number }
 type Options = Pick<
   WindowOptions,
   'width' | 'height' | 'minWidth' | 'minHeight' | 'backgroundColor'
@@ -52,7 +52,7 @@ type Options = Pick<
 export type NativeWindow = ReturnType<typeof createNativeWindow>
 
 /** A window as the X server and the window manager know it, in pixels of the screen. */
-export const createNativeWindow = ({ xServer, id }: Dependencies) => {
+export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => {
   const { X, root, atoms, readNumbers, writeNumbers, tellWindowManager } = xServer
   const { focus, focusAgain, forget, hasFocus } = createWindowFocus({ xServer, id })
   const { keepSize, belongTo } = createDialogHints({ xServer, id })
@@ -152,6 +152,7 @@ export const createNativeWindow = ({ xServer, id }: Dependencies) => {
     writeNumbers(id, 'WM_HINTS', [TAKES_KEYS | FIRST_STATE, 1, firstState, ...Array(6).fill(0)])
     // The name under which docks and task bars group and list the window.
     xServer.writeText(id, 'WM_CLASS', 'velmolink\0VelmoLink\0')
+    writeNumbers(id, '_NET_WM_PID', [processId], 'CARDINAL')
     const backgroundPixel = Number.parseInt(options.backgroundColor.slice(1), 16)
     X.ChangeWindowAttributes(id, { backgroundPixel })
   }
