@@ -1,29 +1,15 @@
-import { type ChildProcess, spawn } from 'node:child_process'
 import { afterAll, expect, test, vi } from 'vitest'
 import { createOtherWindows } from '../../../testing/desktop/otherWindows'
+import { startBusService } from '../../../testing/desktop/startBusService'
 import { startVirtualDesktop } from '../../../testing/desktop/startVirtualDesktop'
 import { waitUntil } from '../../../testing/waitUntil'
 import { powerMonitor } from './powerMonitor'
 
 const desktop = await startVirtualDesktop()
-const services: ChildProcess[] = []
-afterAll(() => {
-  for (const service of services) service.kill()
-  desktop.end()
-})
+afterAll(desktop.end)
 // Both buses are this one.
 const { DBUS_SESSION_BUS_ADDRESS } = desktop.env
 Object.assign(process.env, desktop.env, { DBUS_SYSTEM_BUS_ADDRESS: DBUS_SESSION_BUS_ADDRESS })
-
-/** Debian's python3-dbusmock plays a service that has one object. */
-const startService = async (name: string, path: string, type = name) => {
-  const args = ['-m', 'dbusmock', '--session', name, path, type]
-  services.push(spawn('/usr/bin/python3', args, { env: process.env, stdio: 'ignore' }))
-  const tell = (method: string, ...given: string[]) =>
-    desktop.ask('dbus-send', '--print-reply', `--dest=${name}`, path, method, ...given)
-  await waitUntil(name, () => tell('org.freedesktop.DBus.Peer.Ping'))
-  return tell
-}
 
 test('the user is idle since the last use of mouse or keyboard', async () => {
   await waitUntil('some time has passed', () => powerMonitor.getSystemIdleTime() >= 2)
@@ -46,16 +32,19 @@ test('while there is no display, nobody rests', async () => {
 test('what is typed into a Wayland window counts too', async () => {
   await waitUntil('some time has passed', () => powerMonitor.getSystemIdleTime() >= 1)
   const service = 'org.gnome.Mutter.IdleMonitor'
-  const tell = await startService(service, '/org/gnome/Mutter/IdleMonitor/Core')
-  const method = ['GetIdletime', '', 't', 'ret = 300'].map((text) => `string:${text}`)
-  await tell('org.freedesktop.DBus.Mock.AddMethod', `string:${service}`, ...method)
+  const { addMethod } = await startBusService(
+    desktop,
+    service,
+    '/org/gnome/Mutter/IdleMonitor/Core',
+  )
+  await addMethod(service, 'GetIdletime', '', 't', 'ret = 300')
   expect(powerMonitor.getSystemIdleTime()).toBe(0)
 })
 
 test('a screen that is locked, or shows the greeter, is known from its session', async () => {
   const type = 'org.freedesktop.login1.Session'
   const path = '/org/freedesktop/login1/session/auto'
-  const tell = await startService('org.freedesktop.login1', path, type)
+  const { tell } = await startBusService(desktop, 'org.freedesktop.login1', path, type)
   for (const [name, atFirst] of [
     ['LockedHint', false],
     ['Active', true],

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import { startBusService } from '../../../../testing/desktop/startBusService'
 import {
   startVirtualDesktop,
   type VirtualDesktop,
@@ -118,4 +119,22 @@ test('a key that the keyring lost meanwhile is put back before it is used again'
   openEntry('Mine').deletePassword()
   const after = encryptString('after')
   expect([before, after].map(open('Mine').decryptString)).toEqual(['before', 'after'])
+})
+
+test('a closed KWallet is not asked for the key, since it would count that as an attack', async () => {
+  desktop.keyring.end()
+  const path = '/org/freedesktop/secrets'
+  const { tell, addMethod } = await startBusService(desktop, 'org.freedesktop.secrets', path)
+  const service = 'org.freedesktop.Secret.Service'
+  const session = `ret = (dbus.ByteArray(bytes([5] * 128), variant_level=1), dbus.ObjectPath('/'))`
+  await addMethod(service, 'OpenSession', 'sv', 'vo', session)
+  await addMethod(service, 'SearchItems', 'a{ss}', 'aoao', `ret = ([], ['${path}'])`)
+  const secret = `ret = ('/', b'', b'', 'text/plain')`
+  await addMethod('org.freedesktop.Secret.Item', 'GetSecret', 'o', '(oayays)', secret)
+
+  const { isLocked, decryptString } = open('Mine', 500)
+  expect(isLocked?.()).toBe(true)
+  expect(() => decryptString(Buffer.alloc(40))).toThrow(REFUSAL)
+  const asked = await tell('org.freedesktop.DBus.Mock.GetMethodCalls', 'string:GetSecret')
+  expect(asked).toMatch(/array \[\s*\]$/)
 })

@@ -3,7 +3,7 @@ import { createCipheriv, createDecipheriv, randomBytes } from 'node:crypto'
 import { findCredentials } from '@napi-rs/keyring'
 import type { SafeStorage } from '../../platform'
 import { SECRETS_LOCKED } from '../../secretsLocked'
-import { askProperty } from '../askBus'
+import { askBus, askProperty } from '../askBus'
 import { KEY_NAME, openEntry } from './keyringEntry'
 
 /**
@@ -37,10 +37,12 @@ export const createSafeStorage = ({
 
   /** Never asks the user: fails while the keyring is locked. */
   const readKey = () => {
-    // Fails where no keyring answers. The search would wait for one for ever.
-    openEntry(getName())
-    const entry = findCredentials(getName()).find(({ account }) => account === KEY_NAME)
-    if (!entry) throw new Error('The keyring has no key for this program.')
+    // A closed KWallet would give an empty key, and soon tell the user that a program may be misbehaving. Where no
+    // keyring answers, the library would wait for one for ever.
+    const entry =
+      findKey(getName()) === 'readable' &&
+      findCredentials(getName()).find(({ account }) => account === KEY_NAME)
+    if (!entry) throw new Error('The keyring shows no key for this program.')
     return Buffer.from(entry.password, 'base64')
   }
   const limits = { timeout: waitForUserMs, killSignal: 'SIGKILL' } as const
@@ -61,14 +63,6 @@ export const createSafeStorage = ({
     })
   /** The key that was used so far, or a new one for a keyring that has none. */
   const keyToKeep = () => knownKey ?? randomBytes(KEY_BYTES)
-  const canReadKey = () => {
-    try {
-      readKey()
-      return true
-    } catch {
-      return false
-    }
-  }
   const readOr = (unlockFirst: () => void) => {
     try {
       return readKey()
@@ -112,22 +106,50 @@ export const createSafeStorage = ({
       const content = encrypted.subarray(IV_BYTES, -TAG_BYTES)
       return decipher.update(content, undefined, 'utf8') + decipher.final('utf8')
     },
-    isLocked: () => !knownKey && (question !== undefined || (!canReadKey() && isKeyringLocked())),
+    isLocked: () => {
+      if (knownKey) return false
+      if (question) return true
+      const key = findKey(getName())
+      return key === 'locked' || (key === 'missing' && isKeyringLocked())
+    },
     unlock: async () => {
-      if (canReadKey()) return
+      if (findKey(getName()) === 'readable') return
       hasAskedToRead = true
       question ??= askUser().finally(() => {
         question = undefined
       })
       await question
-      if (!canReadKey()) throw new Error(SECRETS_LOCKED)
+      if (findKey(getName()) !== 'readable') throw new Error(SECRETS_LOCKED)
     },
   }
 }
 
-/** Whether the user has a keyring, and has to give its password before it can be read. */
+const KEYRING = {
+  bus: 'session',
+  service: 'org.freedesktop.secrets',
+  path: '/org/freedesktop/secrets',
+  // On a busy computer, no answer must not pass for a keyring without a key.
+  timeoutMs: 10_000,
+} as const
+
+/** How the keyring keeps the key of a program. It asks the user nothing. */
+const findKey = (program: string) => {
+  try {
+    // The session starts the keyring when it is first needed, which can take longer than a question may.
+    openEntry(program)
+  } catch {
+    return 'missing'
+  }
+  const search = { ...KEYRING, method: 'org.freedesktop.Secret.Service.SearchItems' }
+  const answer = askBus(search, `dict:string:string:service,${program},username,${KEY_NAME}`)
+  // Two lists of paths: what can be read, and what is locked.
+  const [readable, locked] = answer.split(']').map((paths) => paths.includes('/'))
+  if (readable) return 'readable'
+  return locked ? 'locked' : 'missing'
+}
+
+/** Whether the user has a keyring, and has to give its password before anything can be kept there. */
 const isKeyringLocked = () => {
-  const path = '/org/freedesktop/secrets/aliases/default'
-  const keyring = { bus: 'session', service: 'org.freedesktop.secrets', path } as const
+  const keyring = { ...KEYRING, path: `${KEYRING.path}/aliases/default` }
   return askProperty(keyring, 'org.freedesktop.Secret.Collection', 'Locked').includes('true')
 }
