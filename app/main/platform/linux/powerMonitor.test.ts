@@ -64,9 +64,10 @@ test('a screen that is locked, or shows the greeter, is known from its session',
 test.each([
   { like: 'most', width: 1280, height: 800 },
   { like: 'xsecurelock', width: 1278, height: 798 },
+  { like: 'xtrlock', width: 1, height: 1, isGlass: true },
 ])(
-  'a screen is locked where a program covers it like $like and has the keyboard',
-  async ({ width, height }) => {
+  'a screen is locked where a program has the keyboard and a window like that of $like',
+  async ({ width, height, isGlass }) => {
     const { open, openWithKeyboard, countKeys, close } = await createOtherWindows(desktop)
     const isLocked = () => powerMonitor.getSystemIdleState(60) === 'locked'
     const film = await open({ title: 'film' })
@@ -74,7 +75,7 @@ test.each([
     const menu = await openWithKeyboard(200, 300)
     expect(isLocked()).toBe(false)
     close(menu)
-    const locker = await openWithKeyboard(width, height)
+    const locker = await openWithKeyboard(width, height, { isGlass })
     expect(isLocked()).toBe(true)
     // A screen saver that asks for no password would end now.
     const countReceived = countKeys(locker)

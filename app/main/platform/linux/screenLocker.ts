@@ -1,7 +1,7 @@
 import koffi from 'koffi'
 import type { Display } from '../desktop'
 import { overlap } from './overlap'
-import { readLook } from './screenshots/windowLook'
+import { readGlass, readLook } from './screenshots/windowLook'
 import { readChildren } from './xlib/children'
 import { screen } from './xlib/screen'
 import { getXDisplay, type XDisplay } from './xlib/xDisplay'
@@ -15,13 +15,20 @@ const ALREADY_GRABBED = 1
 const EDGE_PX = 2
 
 /**
- * Whether a program has locked the screen. Most tell nobody, but each covers a whole screen, above the windows of all
- * others, and keeps the keyboard to itself. Open menus do that too, and cover less.
+ * Whether a program has locked the screen. Most tell nobody, but nearly all cover a whole screen, above the windows of
+ * all others, and keep the keyboard to themselves. Open menus do that too, and cover less.
  */
 export const isLockerInFront = () => {
   const xDisplay = getXDisplay()
-  return coversScreen(xDisplay) && isKeyboardHeld(xDisplay)
+  return (coversScreen(xDisplay) || isSeenThrough(xDisplay)) && isKeyboardHeld(xDisplay)
 }
+
+/** xtrlock leaves all to be seen. Its only window is a point without pixels in the corner, which no menu has. */
+const isSeenThrough = (xDisplay: XDisplay) =>
+  readChildren(xDisplay, xDisplay.root).some((id) => {
+    const { x, y, width, height } = readGlass(xDisplay, id) ?? {}
+    return x === 0 && y === 0 && width === 1 && height === 1
+  })
 
 const coversScreen = (xDisplay: XDisplay) => {
   const { root, readProperty } = xDisplay

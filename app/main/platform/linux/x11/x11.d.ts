@@ -55,6 +55,10 @@ declare module 'x11' {
       y: number,
       width: number,
       height: number,
+      border?: 0,
+      depth?: 0,
+      /** With 2 the window has no pixels. */
+      kind?: 0 | 2,
     ): void
     DestroyWindow(id: number): void
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void
