@@ -22,7 +22,7 @@ import { createScheduleState } from './engine/scheduleState'
 import type { VelmoSchedules } from './velmoSchedules'
 
 type Dependencies = Clock &
-  Omit<Gates, 'hasWindow'> & {
+  Pick<Gates, 'isAwaitingTopUp'> & {
     settings: Pick<Settings, 'getAll'>
     schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove'> &
       Partial<Pick<VelmoSchedules, 'mayBeSaved'>>
@@ -33,6 +33,10 @@ type Dependencies = Clock &
     tray?: Pick<TrayController, 'setState'>
     userDataPath: string
     getMainWindow: () => MainWindow | null
+    isAgentRunInFlight: Gates['isAgentBusy']
+    /** For how long mouse and keyboard have rested. */
+    getIdleSeconds: () => number
+    isScreenLocked: () => boolean
     /** Calls the listener after each sleep of the computer. */
     onSystemResume: (listener: () => void) => unknown
     endScreenSaver?: () => void
@@ -120,10 +124,12 @@ export const createScheduler = ({
   const attempt = createAttempts({
     gates: {
       hasWindow,
-      isAgentRunInFlight,
+      isAgentBusy: isAgentRunInFlight,
       isAwaitingTopUp,
-      getIdleSeconds: getSecondsAlone,
-      isScreenLocked,
+      powerMonitor: {
+        getSystemIdleTime: getSecondsAlone,
+        getSystemIdleState: () => (isScreenLocked() ? 'locked' : 'active'),
+      },
     },
     endScreenSaver,
     syncRows,
@@ -162,7 +168,7 @@ export const createScheduler = ({
   })
   const runNow = createRunNow({
     hasWindow,
-    isAgentRunInFlight,
+    isAgentBusy: isAgentRunInFlight,
     rows,
     local,
     pending,

@@ -1,32 +1,30 @@
 import type { ScheduleGate } from '../../../shared/records/schedule'
+import { isScreenLocked, type PowerMonitor } from '../../platform/powerMonitor'
 
 const USER_IDLE_THRESHOLD_S = 60
 
 export type Gates = {
   hasWindow: () => boolean
   /** True while a run goes on, and while its card waits. */
-  isAgentRunInFlight: () => boolean
+  isAgentBusy: () => boolean
   /** True while that card waits for credits. */
   isAwaitingTopUp: () => boolean
-  /** For how long mouse and keyboard have rested. */
-  getIdleSeconds: () => number
-  isScreenLocked: () => boolean
+  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState'>
 }
 type Held = { gate: ScheduleGate | null; idleSeconds: number | null }
 
 /** What keeps a run from beginning by itself now, if anything does. */
 export const findGate = ({
   hasWindow,
-  isAgentRunInFlight,
+  isAgentBusy,
   isAwaitingTopUp,
-  getIdleSeconds,
-  isScreenLocked,
+  powerMonitor,
 }: Gates): Held => {
   const held = (gate: ScheduleGate) => ({ gate, idleSeconds: null })
   if (!hasWindow()) return held('window-gone')
-  if (isAgentRunInFlight()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
+  if (isAgentBusy()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
   // On a locked screen a run could only ask for it to be unlocked.
-  if (isScreenLocked()) return held('screen-locked')
-  const idleSeconds = getIdleSeconds()
+  if (isScreenLocked(powerMonitor)) return held('screen-locked')
+  const idleSeconds = powerMonitor.getSystemIdleTime()
   return { gate: idleSeconds < USER_IDLE_THRESHOLD_S ? 'user-active' : null, idleSeconds }
 }

@@ -17,7 +17,7 @@ const REFUSALS = {
   missing: 'The saved task no longer exists.',
 }
 
-type Dependencies = Pick<Gates, 'hasWindow' | 'isAgentRunInFlight'> & {
+type Dependencies = Pick<Gates, 'hasWindow' | 'isAgentBusy'> & {
   rows: AccountRows
   local: ScheduleLocal
   pending: PendingRuns
@@ -30,7 +30,7 @@ type Dependencies = Pick<Gates, 'hasWindow' | 'isAgentRunInFlight'> & {
 /** Runs a schedule's task at once, for a user who asks for it and may be at the keyboard. */
 export const createRunNow = ({
   hasWindow,
-  isAgentRunInFlight,
+  isAgentBusy,
   rows,
   local,
   pending,
@@ -42,7 +42,7 @@ export const createRunNow = ({
   const findRefusal = (id: string) => {
     if (!rows.find(id)) return NOT_FOUND
     if (!hasWindow()) return failed('No window to run in.')
-    if (isAgentRunInFlight()) return failed('A run is already in progress.')
+    if (isAgentBusy()) return failed('A run is already in progress.')
     const isRunning = (pending.get(id)?.state ?? 'due') !== 'due'
     return isRunning ? failed('This task is already running.') : null
   }
