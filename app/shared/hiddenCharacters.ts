@@ -10,6 +10,9 @@ export const withoutHidden = (text: string) => text.replace(HIDDEN, '')
 export const withoutHiddenTexts = <Value>(value: Value): Value =>
   JSON.parse(withoutHidden(JSON.stringify(value)))
 
+/** What somebody else wrote, for a sentence around it: without the marks that would turn the order of its other words. */
+export const withoutTurns = (text: string) => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
+
 /** A text in which one can see them. */
 export const showHidden = (text: string) =>
   text.replace(HIDDEN, (sign) => `‹U+${sign.codePointAt(0)?.toString(16).toUpperCase()}›`)

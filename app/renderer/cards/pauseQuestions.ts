@@ -91,10 +91,10 @@ export const destinationQuestion = ({
 }: Partial<Record<'name' | 'field' | 'app' | 'title', string>> = {}): Question<
   'window' | 'app' | false
 > => {
-  const place = title ? html`${app} - "<bdi>${title}</bdi>"` : app || 'this window'
+  const place = title ? `${app} - "${title}"` : app || 'this window'
   return {
     title: `Enter "${name}" here?`,
-    description: html`Velmo wants to type your saved ${field} for "${name}" into ${place}. It has not used this login here before. Allow it only if that window is really where this login belongs - allowing it is remembered. "Allow anywhere" covers every window of that app, so future runs don't re-ask when the window title changes.`,
+    description: `Velmo wants to type your saved ${field} for "${name}" into ${place}. It has not used this login here before. Allow it only if that window is really where this login belongs - allowing it is remembered. "Allow anywhere" covers every window of that app, so future runs don't re-ask when the window title changes.`,
     options: [
       { value: 'window', label: 'Allow here', kind: 'primary' },
       { value: 'app', label: `Allow anywhere in ${app || 'this app'}` },

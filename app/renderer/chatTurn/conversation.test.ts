@@ -187,16 +187,31 @@ test.each<{ result: AgentStepResult; shows: string }>([
     shows: 'Your turn',
   },
   {
+    result: {
+      ok: true,
+      kind: 'needsApproval',
+      actions: [],
+      credentialRequest: { service: `\u202E${WORD} `.repeat(20) },
+    },
+    shows: 'Your turn: sign in',
+  },
+  {
     result: { ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true },
     shows: 'Velmo stopped',
   },
-])('everybody can answer $shows, however long its words are', async ({ result, shows }) => {
-  const answer = await begin('Send it')
-  answer(result)
-  await card.getByText(shows).waitFor()
-  expect(await findBarriers(page)).toEqual([])
-  await decline()
-})
+])(
+  'everybody can answer $shows, whatever somebody has written into it',
+  async ({ result, shows }) => {
+    const answer = await begin('Send it')
+    answer(result)
+    await card.getByText(shows).waitFor()
+    expect(await isInView(card.getByRole('button').first(), card)).toBe(true)
+    // This mark would turn the order of the program's own words.
+    expect(await card.innerText()).not.toContain('\u202E')
+    expect(await findBarriers(page)).toEqual([])
+    await decline()
+  },
+)
 
 test('in the smallest window a question can be read under a running plan', async () => {
   const answer = await begin('Send it')
