@@ -23,8 +23,11 @@ test('the system is asked anew each time', async () => {
   expect(localZone()).toBe(readSystemZone())
 })
 
-test('a zone that the user chose for the program stays', async () => {
-  process.env.TZ = 'Asia/Tokyo'
+test.each([
+  { chosen: 'Asia/Tokyo', zone: 'Asia/Tokyo' },
+  { chosen: 'Mars/Olympus', zone: 'UTC' },
+])('whoever chose $chosen for the program has the time of $zone', async ({ chosen, zone }) => {
+  process.env.TZ = chosen
   const { localZone } = await import('./localZone')
-  expect(localZone()).toBe('Asia/Tokyo')
+  expect(localZone()).toBe(zone)
 })

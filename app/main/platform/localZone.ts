@@ -5,5 +5,6 @@ export const localZone = () => {
   // Node keeps the zone that it started with until this variable changes.
   if (!isChosenByUser) delete process.env.TZ
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  return timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
+  // There is none where the variable names a zone that nobody knows.
+  return !timeZone || timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
 }

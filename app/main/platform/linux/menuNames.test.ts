@@ -6,7 +6,8 @@ import { menuNamesOf } from './menuNames'
 
 /** As Debian's packages have them. */
 const ENTRIES = {
-  'org.gnome.eog': 'Name=Image Viewer\nName[de]=Bildbetrachter\nExec=eog %U',
+  'org.gnome.eog':
+    'Name=Image Viewer\nName[de]=Bildbetrachter\nName[sr@latin]=Prikaz slika\nExec=eog %U',
   thunar:
     'Name=Thunar File Manager\nGenericName=File Manager\nGenericName[zh_CN]=文件管理器\nExec=thunar %U',
   'thunar-settings': 'Name=File Manager Settings\nExec=thunar-settings',
@@ -28,9 +29,9 @@ test('a program is known by the names of its menu entry, in the languages of the
     await writeFile(join(applications, `${id}.desktop`), `[Desktop Entry]\n${content}\n`)
   }
   await symlink('/nowhere', join(applications, 'removed.desktop'))
-  const languages = { LANG: 'de_DE.UTF-8', LANGUAGE: 'de:zh_CN' }
+  const languages = { LANG: 'sr_RS.UTF-8@latin', LANGUAGE: 'de:zh_CN' }
   Object.assign(process.env, { XDG_DATA_HOME: folder, XDG_DATA_DIRS: '/nowhere', ...languages })
-  expect(menuNamesOf(['Eog', 'eog'])).toEqual(['Image Viewer', 'Bildbetrachter'])
+  expect(menuNamesOf(['Eog', 'eog'])).toEqual(['Image Viewer', 'Bildbetrachter', 'Prikaz slika'])
   expect(menuNamesOf(['Thunar', 'thunar'])).toEqual([
     'Thunar File Manager',
     'File Manager',
