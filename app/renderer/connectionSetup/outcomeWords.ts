@@ -1,3 +1,4 @@
+import { takesKey } from '../../shared/definitions'
 import { lookUp } from '../../shared/lookUp'
 import type { SavedConnection } from '../../shared/records/connections'
 import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
@@ -50,13 +51,15 @@ export type SavedNow = Pick<SavedConnection, 'where'> & {
   isChange: boolean
   targets: SaveTarget[]
   target: string
+  /** How it is sent a key, or "oauth" for a sign-in, or "none". */
+  access?: string
 }
 /** What Velmo says in the chat once connections are saved. */
 export const savedConnectorText = (
   names: string,
   { where, edited = false }: Pick<SavedConnection, 'where'> & { edited?: boolean },
   targets: SaveTarget[],
-  { target }: Pick<SavedNow, 'target'>,
+  { target, access = 'bearer' }: Pick<SavedNow, 'target' | 'access'>,
 ) => {
   const isPersonal = where === 'personal'
   if (edited) {
@@ -67,5 +70,11 @@ export const savedConnectorText = (
   const place = targets.find(({ id }) => id === target)?.label ?? 'your project'
   return isPersonal
     ? `Connected ${names}, just for you. Ask me to use it any time.`
-    : `Saved ${names} to ${place.replace(/^Project: /, '')}. It's ready once the AI review approves it - usually within a minute. Everyone in the project adds their own key.`
+    : `Saved ${names} to ${place.replace(/^Project: /, '')}. It's ready once the AI review approves it - usually within a minute.${othersAccess(access)}`
+}
+
+/** What everybody else in the project does before they can use it. */
+const othersAccess = (access: string) => {
+  if (access === 'oauth') return ' Everyone in the project signs in for themselves.'
+  return takesKey(access) ? ' Everyone in the project adds their own key.' : ''
 }

@@ -28,3 +28,15 @@ test('Velmo says where a connection was saved', () => {
   expect(textFor('gone')).toMatch(/^Saved Mail to your project\./)
   expect(textFor('p1', true)).toMatch(/^Saved your change to Mail\./)
 })
+
+test.each([
+  { access: 'header', others: 'Everyone in the project adds their own key.' },
+  { access: 'oauth', others: 'Everyone in the project signs in for themselves.' },
+  {
+    access: 'none',
+    others: "It's ready once the AI review approves it - usually within a minute.",
+  },
+])('with the access "$access", others read "$others"', ({ access, others }) => {
+  const text = savedConnectorText('Mail', { where: 'project' }, [], { target: 'p1', access })
+  expect(text.endsWith(others)).toBe(true)
+})

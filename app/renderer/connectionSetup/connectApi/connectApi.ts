@@ -42,6 +42,7 @@ export const createConnectApi = (parts: SetupParts) => {
         where: answer.where,
         targets,
         target: shown.target,
+        access: shown.draft.api_auth,
       }
     }
     return askUntilSaved(conversationId, {

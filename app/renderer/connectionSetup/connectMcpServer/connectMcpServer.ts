@@ -4,7 +4,7 @@ import { asRefusal } from '../../mainProcess/refusals'
 import { createAskUntilSaved, type Setup, type SetupParts } from '../askUntilSaved'
 import { createOperationLists } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
+import { authToSave, listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import { createMcpActs } from './mcpActs'
 import type { McpCard } from './mcpCard'
 import { buildMcpCardBody } from './mcpCardBody'
@@ -38,7 +38,8 @@ export const createConnectMcpServer = (parts: SetupParts) => {
         existing: existing && { ref: existing.ref, refetched: existing.refetched },
       }).catch(asRefusal)
       if (!answer.ok) return { error: connectorError(answer) }
-      return { names: name, isChange, where: answer.where, targets, target }
+      const access = authToSave(shown)
+      return { names: name, isChange, where: answer.where, targets, target, access }
     }
     const status = await askUntilSaved(conversationId, {
       question: () => ({
