@@ -115,6 +115,15 @@ test('whoever has schedules reads that they rest with a key of their own', async
   await isClosed()
 })
 
+test('whoever has a key of their own reads that a new API takes an account', async () => {
+  await openSettings()
+  await tab('Connections').click()
+  await dialog.getByText('A new API takes a VelmoLink account.').waitFor()
+  await tab('General').click()
+  await press('Escape')
+  await isClosed()
+})
+
 test('whoever has closed it with Escape can open it again at once', async () => {
   await openSettings()
   await page.evaluate(() => {
