@@ -43,6 +43,7 @@ export const createShell = (dependencies: Dependencies) => {
   const mainWindow = createMainWindow({
     app,
     BrowserWindow,
+    screen: platform.screen,
     openExternal: platform.shell.openExternal,
     debug,
     isDark: () => theme.isDark(),
