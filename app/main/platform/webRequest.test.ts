@@ -52,6 +52,7 @@ test.each([
   { url: 'http://localhost:11434/v1', sendable: true },
   { url: 'localhost:11434/v1', sendable: false },
   { url: 'models.example/v1', sendable: false },
+  { url: 'https:/models', sendable: false },
   { url: 'http://ada:secret@models.example/v1', sendable: false },
   { url: 'https://models.example/v1', authorization: 'Bearer se\ncret', sendable: false },
 ])('$url $authorization can be sent: $sendable', ({ url, sendable, ...others }) => {

@@ -79,7 +79,8 @@ async function* upToLimit(body: Response['body']): Chunks {
 /** Whether `fetch` takes them. The error that it gives otherwise quotes the key, and would be logged. */
 export const isSendable = (url: string, headers: HeaderTexts) => {
   try {
-    return /^https?:/.test(new Request(url, { headers }).url)
+    // `fetch` would take "https:/models", of an address without a host, for the host "models".
+    return /^\s*https?:\/\/[^/]/i.test(url) && Boolean(new Request(url, { headers }))
   } catch {
     return false
   }
