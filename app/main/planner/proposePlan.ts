@@ -92,7 +92,8 @@ export const proposePlan = async (
       warehouse,
       projectScope,
       projects,
-      connections,
+      // Without computer use all is done on the screen, and the user is not told otherwise.
+      connections: run.settingsState.useComputerUse ? connections : undefined,
       front,
     })),
     amendments,
