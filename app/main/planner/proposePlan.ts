@@ -93,7 +93,7 @@ export const proposePlan = async (
       projectScope,
       projects,
       // Without computer use all is done on the screen, and the user is not told otherwise.
-      connections: run.settingsState.useComputerUse ? connections : undefined,
+      connections: run.settingsState.useComputerUse === false ? undefined : connections,
       front,
     })),
     amendments,
