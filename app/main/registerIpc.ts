@@ -31,7 +31,11 @@ export const registerIpc = (platform: Platform) => {
     stopRun: () => runs.runState.requestStop(),
     holdTurn: (isUnfinished) => runs.turn.compose(isUnfinished),
     isDriving: () => runs.runState.isDriving(),
-    tellOfRun: () => runs.driving.tellAgain(),
+    onPageLoaded: () => {
+      // It knows nothing of the run that drives, and nobody could tell it of a task that is due.
+      runs.driving.tellAgain()
+      schedules.scheduler.evaluate()
+    },
   })
   const service = createService({ stores, shell })
   const schedules = createSchedules({

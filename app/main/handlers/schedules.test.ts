@@ -22,7 +22,7 @@ const startPage = async () => {
     stores: parts,
     shell: {
       pages,
-      mainWindow: { get: () => window, show: () => {}, letClose: () => {} },
+      mainWindow: { get: () => window, hasPage: () => true, show: () => {}, letClose: () => {} },
       tray: { setState: () => {} } as never,
     },
     service: {

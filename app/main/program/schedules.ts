@@ -63,7 +63,8 @@ export const createSchedules = ({
     debug,
     syncRows: () => velmoSchedules.sync({ timeoutMs: NEWS_TIMEOUT_MS }),
     locale: () => app.getLocale(),
-    getMainWindow: mainWindow.get,
+    // A page that still loads would hear of no task.
+    getMainWindow: () => (mainWindow.hasPage() ? mainWindow.get() : null),
     getIdleSeconds: () => powerMonitor.getSystemIdleTime(),
     isScreenLocked: () => isScreenLocked(powerMonitor),
     endScreenSaver: () => powerMonitor.endScreenSaver?.(),

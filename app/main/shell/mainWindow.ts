@@ -38,9 +38,13 @@ export const createMainWindow = ({
   let present: BrowserWindow | null = null
   let lastFocused: BrowserWindow | SiteWindow | null = null
   let mayClose = false
+  let hasPage = false
 
   app.on('browser-window-focus', (_event, window) => {
     lastFocused = window
+  })
+  app.on('render-process-gone', (_event, page) => {
+    if (page === present?.webContents) hasPage = false
   })
 
   const open = () => {
@@ -71,10 +75,14 @@ export const createMainWindow = ({
     })
     window.on('closed', () => {
       present = null
+      hasPage = false
       onClosed()
     })
 
-    window.webContents.on('did-finish-load', onLoaded)
+    window.webContents.on('did-finish-load', () => {
+      hasPage = true
+      onLoaded()
+    })
     window.webContents.on('will-navigate', (event) => event.preventDefault())
     window.webContents.setWindowOpenHandler(({ url }) => {
       if (isWebAddress(url)) {
@@ -95,6 +103,8 @@ export const createMainWindow = ({
   return {
     /** Null before it first opens, and when it has really closed. */
     get: () => present,
+    /** Whether its page hears what it is told. It does not while it loads, nor once it has crashed. */
+    hasPage: () => hasPage,
     /** Does nothing once the program quits. */
     show: () => {
       if (mayClose) return
