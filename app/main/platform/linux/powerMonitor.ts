@@ -56,9 +56,9 @@ const isSessionAway = () => {
       path: '/org/freedesktop/login1/session/auto',
       method: 'org.freedesktop.DBus.Properties.GetAll',
     },
-    'string:org.freedesktop.login1.Session',
+    "('org.freedesktop.login1.Session',)",
   )
-  return /\bLockedHint\s+variant\s+boolean true|\bActive\s+variant\s+boolean false/.test(answer)
+  return /'LockedHint': <true>|'Active': <false>/.test(answer)
 }
 
 /** Asks GNOME, in whose Wayland session X hears only of what is done in its own windows. Null elsewhere. */

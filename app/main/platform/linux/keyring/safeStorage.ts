@@ -141,7 +141,7 @@ const findKey = (program: string) => {
     return 'missing'
   }
   const search = { ...KEYRING, method: 'org.freedesktop.Secret.Service.SearchItems' }
-  const answer = askBus(search, `dict:string:string:service,${program},username,${KEY_NAME}`)
+  const answer = askBus(search, `(${JSON.stringify({ service: program, username: KEY_NAME })},)`)
   // Two lists of paths: what can be read, and what is locked.
   const [readable, locked] = answer.split(']').map((paths) => paths.includes('/'))
   if (readable) return 'readable'
