@@ -7,10 +7,19 @@ import { createProgramPage } from '../page/programPage'
 import { leaveOut } from '../screenshots/leftOut'
 import type { PageHost } from './pageHost'
 
-type Dependencies = { options: OverlayOptions; pageHost: PageHost }
+type Dependencies = {
+  options: OverlayOptions
+  pageHost: PageHost
+  /** Settles once the user would lose no letter to a window that has the keyboard for a moment. */
+  whenNobodyTypes: () => Promise<void>
+}
 
 /** The program's window above all others. After the end of its browser, `reload` brings it back as it was. */
-export const createOverlayWindow = ({ options, pageHost }: Dependencies): OverlayWindow => {
+export const createOverlayWindow = ({
+  options,
+  pageHost,
+  whenNobodyTypes,
+}: Dependencies): OverlayWindow => {
   const { x, y, width, height, backgroundColor, webPreferences } = options
   const colour = Number.parseInt(backgroundColor.slice(1), 16)
   const events = new EventEmitter()
@@ -27,6 +36,8 @@ export const createOverlayWindow = ({ options, pageHost }: Dependencies): Overla
     if (!isClosed) pageHost.pageGone(webContents, { reason: 'crashed', exitCode: 0 })
   }
   const openView = async () => {
+    // On a busy computer, Chromium's new window may get the keyboard before it can be caught.
+    await whenNobodyTypes()
     const { page, native, ended } = await pageHost.openWindow()
     ended.then(viewEnded)
     page.onCrash((details) => pageHost.pageGone(webContents, details))

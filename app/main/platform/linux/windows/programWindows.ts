@@ -4,6 +4,7 @@ import type { LinuxMenu } from '../menu/menu'
 import { createBrowserWindow, type LinuxWindow } from './browserWindow'
 import { createOverlayWindow } from './overlayWindow'
 import type { PageHost } from './pageHost'
+import { whenNobodyTypesElsewhere } from './userElsewhere'
 
 type Dependencies = {
   pageHost: PageHost
@@ -38,8 +39,14 @@ export const createProgramWindows = ({
     window.on('closed', () => windows.delete(window))
     return window
   }
+  const getNumbers = () =>
+    [...windows].map((window) => window.getNativeWindowHandle().readUInt32LE(0))
   const openOverlay = (options: OverlayOptions) => {
-    const overlay = createOverlayWindow({ options, pageHost })
+    const overlay = createOverlayWindow({
+      options,
+      pageHost,
+      whenNobodyTypes: () => whenNobodyTypesElsewhere(getNumbers),
+    })
     overlays.add(overlay)
     overlay.on('closed', () => overlays.delete(overlay))
     return overlay

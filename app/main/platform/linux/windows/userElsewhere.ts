@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises'
 import { isAnyKeyDown } from '../xlib/heldInput'
 import { readKeyboardIdleTime } from '../xlib/idleTime'
 import { isBehindAnother } from '../xlib/windowList'
@@ -6,6 +7,9 @@ import { isBehindAnother } from '../xlib/windowList'
 const LET_GO_MS = 300
 /** The display counts whole milliseconds. */
 const COUNTED_MS = 1
+/** Whoever has pressed no key for so long is between two sentences. */
+const PAUSE_MS = 1000
+const POLL_MS = 100
 
 /**
  * To be called when a new window is asked for. The answer tells whether the user is at work elsewhere: they have typed
@@ -16,4 +20,17 @@ export const watchForTyping = () => {
   const start = performance.now() + (isAsking ? LET_GO_MS : 0)
   return (...windows: number[]) =>
     readKeyboardIdleTime() + COUNTED_MS < performance.now() - start && isBehindAnother(windows)
+}
+
+/** Settles as soon as nobody is typing into another window than these. */
+export const whenNobodyTypesElsewhere = async (getWindows: () => number[]) => {
+  while (isTypedElsewhere(getWindows())) await sleep(POLL_MS)
+}
+const isTypedElsewhere = (windows: number[]) => {
+  try {
+    return readKeyboardIdleTime() < PAUSE_MS && isBehindAnother(windows)
+  } catch {
+    // The display has gone, and with it whatever was typed into.
+    return false
+  }
 }
