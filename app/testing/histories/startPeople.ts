@@ -1,4 +1,4 @@
-import { setTimeout as sleep } from 'node:timers/promises'
+import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { IPC, type RequestChannel } from '../../shared/ipc'
 import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
 import type { startVelmoService } from '../velmoService/velmoService'
@@ -62,10 +62,13 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
     }
   }
 
-  /** One does one thing after another. What the program makes of it comes when it comes. */
+  /**
+   * One does one thing after another, and nothing within a step that the program does in one go. What the program makes
+   * of it comes when it comes.
+   */
   let lastDeed: Promise<unknown> = Promise.resolve()
   const byHand = <Result>(deed: () => Result | Promise<Result>) => {
-    const done = lastDeed.then(deed)
+    const done = lastDeed.then(() => setImmediate()).then(deed)
     lastDeed = done.catch(() => {})
     return done
   }
