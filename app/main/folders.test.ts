@@ -30,6 +30,13 @@ test('each folder of the main process is on the map, and uses only those below i
   expect(wrong).toEqual([])
 })
 
+test('the program uses nothing that is there for scripts, which have a Stop of their own', () => {
+  const isForScripts = (path: string) => folderOf(path) === 'alone'
+  const users = sources.filter((path) => importsOf(path).some(isForScripts))
+  expect(users).toContain(join('app/main/alone/agentRun.ts'))
+  expect(users.filter((path) => !isForScripts(path))).toEqual([])
+})
+
 /** A folder within one of the main process, or a file beside it. */
 const roomOf = (path: string) =>
   relative('app/main', path).split(sep, 2).join('/').replace('.ts', '')

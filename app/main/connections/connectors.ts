@@ -18,24 +18,6 @@ import { createGrants } from './saved/grants'
 import { createPersonalConnections } from './saved/personalConnections'
 import { createSavedKeys } from './saved/savedKeys'
 
-// For tools and tests that work on definitions and requests alone: they find it all here, wherever it is kept.
-export { connectionHosts } from './connection/address'
-export { needsKey } from './connection/auth'
-export { personalApi, personalMcp } from './connection/connectionRecords'
-export { resolveConnection, resolveOperation } from './connection/findConnection'
-export { apiArgsSchema } from './connection/inputs/apiArgsSchema'
-export { tryOperation } from './connection/inputs/operationInputs'
-export { validateArgs } from './connection/inputs/validateArgs'
-export { apiOperations } from './connection/operations/apiOperations'
-export { MAX_RESULT_CHARS } from './forModels/answerText'
-export { indexText, plannerText, schemasText } from './forModels/promptBlocks'
-export { mcpResultText } from './mcp/tools/mcpResultText'
-export { opHash } from './saved/opHash'
-export { httpResultText } from './webApi/httpResultText'
-export { buildApiRequest } from './webApi/request/buildApiRequest'
-export { requestPreview } from './webApi/request/requestPreview'
-export { sendHttp } from './webApi/sendHttp'
-
 export const CONNECTION_GONE = {
   ok: false,
   error: 'That connection is no longer available.',

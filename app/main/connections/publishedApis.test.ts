@@ -8,7 +8,10 @@ import { parse } from 'yaml'
 import { documentedOperations } from '../../shared/documentedOperations'
 import { asRecord, isRecord } from '../../shared/isRecord'
 import { serve } from '../../testing/servers/serve'
-import { apiArgsSchema, buildApiRequest, personalApi, sendHttp } from './connectors'
+import { personalApi } from './connection/connectionRecords'
+import { apiArgsSchema } from './connection/inputs/apiArgsSchema'
+import { buildApiRequest } from './webApi/request/buildApiRequest'
+import { sendHttp } from './webApi/sendHttp'
 
 /** Without what the checking server cannot read: examples that look like references, and types left open. */
 const forServer = (part: unknown): unknown => {

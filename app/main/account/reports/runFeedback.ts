@@ -11,66 +11,62 @@ import type { ReporterSettings } from './reporter'
 import type { ReportQueue } from './reportQueue'
 import { trySend } from './trySend'
 
-type Sources = {
+export type FeedbackStores = {
   settings: ReporterSettings
   storage: Pick<Storage, 'getConversation' | 'changeConversationPlan'>
   diagnostics: Pick<Diagnostics, 'sendForRun'>
+}
+type Dependencies = FeedbackStores & {
   /** The report of the run comes first: the service knows no other run. */
-  queue?: Pick<ReportQueue, 'inOrder'>
-  debug?: Debug
+  inOrder: ReportQueue['inOrder']
+  debug: Debug
 }
 
 /** Tells the service what the user thinks of a run, and notes it with the run once the service has heard. */
-export const sendRunFeedback = async ({
-  settings,
-  storage,
-  diagnostics,
-  queue,
-  debug,
-  ...feedback
-}: Sources & FeedbackRequest) => {
-  const { conversationId, kind, reason } = feedback
-  const { plan } = await storage.getConversation(conversationId)
-  if (!plan?.warehouse?.reportedAt) return failed('run not reported')
-  const runId = plan.warehouse.id
+export const createRunFeedback =
+  ({ settings, storage, diagnostics, inOrder, debug }: Dependencies) =>
+  async (feedback: FeedbackRequest) => {
+    const { conversationId, kind, reason } = feedback
+    const { plan } = await storage.getConversation(conversationId)
+    if (!plan?.warehouse?.reportedAt) return failed('run not reported')
+    const runId = plan.warehouse.id
 
-  const bodyOf = lookUp(BODIES, kind)
-  if (!bodyOf) return failed('bad feedback kind')
-  if (kind === 'down' && !(reason && THUMB_REASONS.includes(reason))) {
-    return failed('bad feedback reason')
+    const bodyOf = lookUp(BODIES, kind)
+    if (!bodyOf) return failed('bad feedback kind')
+    if (kind === 'down' && !(reason && THUMB_REASONS.includes(reason))) {
+      return failed('bad feedback reason')
+    }
+    const apiKey = await settings.getApiKey('velmolink')
+    if (!apiKey) return failed('signed out')
+
+    const route = `/api/runs/${encodeURIComponent(runId)}`
+    const base = serviceBase(await settings.getAll())
+    const request = { base, apiKey, method: 'PATCH', route } as const
+    const body = bodyOf(feedback, plan)
+    const result = await inOrder(runId, () => trySend({ ...request, body, what: 'feedback' }))
+    if (!result.ok) {
+      const { status, error } = result
+      debug('runFeedback.failed', { status, error, runId, kind })
+      return result
+    }
+
+    const isLogWanted = kind === 'down' && Boolean(feedback.includeLog)
+    const logSent = isLogWanted && (await diagnostics.sendForRun({ trigger: 'feedback', runId })).ok
+    await storage.changeConversationPlan({
+      conversationId,
+      apply: ({ warehouse }) => {
+        // The chat may have gone on to another run meanwhile.
+        if (warehouse?.id !== runId) return false
+        warehouse.feedback = {
+          ...noteOf(feedback, warehouse.feedback),
+          ...(isLogWanted && { logSent }),
+        }
+        return true
+      },
+    })
+    debug('runFeedback.sent', { runId, kind, logSent })
+    return { ok: true, logSent } as const
   }
-  const apiKey = await settings.getApiKey('velmolink')
-  if (!apiKey) return failed('signed out')
-
-  const route = `/api/runs/${encodeURIComponent(runId)}`
-  const base = serviceBase(await settings.getAll())
-  const request = { base, apiKey, method: 'PATCH', route } as const
-  const body = bodyOf(feedback, plan)
-  const send = () => trySend({ ...request, body, what: 'feedback' })
-  const result = await (queue ? queue.inOrder(runId, send) : send())
-  if (!result.ok) {
-    const { status, error } = result
-    debug?.('runFeedback.failed', { status, error, runId, kind })
-    return result
-  }
-
-  const isLogWanted = kind === 'down' && Boolean(feedback.includeLog)
-  const logSent = isLogWanted && (await diagnostics.sendForRun({ trigger: 'feedback', runId })).ok
-  await storage.changeConversationPlan({
-    conversationId,
-    apply: ({ warehouse }) => {
-      // The chat may have gone on to another run meanwhile.
-      if (warehouse?.id !== runId) return false
-      warehouse.feedback = {
-        ...noteOf(feedback, warehouse.feedback),
-        ...(isLogWanted && { logSent }),
-      }
-      return true
-    },
-  })
-  debug?.('runFeedback.sent', { runId, kind, logSent })
-  return { ok: true, logSent } as const
-}
 
 type BodyOf = (feedback: FeedbackRequest, plan: Plan) => object
 /** What the service hears, in its own names. Only a wish for a repair takes along what the user had asked for. */

@@ -10,8 +10,8 @@ import { createKeptChat } from '../../../testing/runs/keptChat'
 import { startAgent } from '../../../testing/runs/startAgent'
 import type { ChatProjects } from '../../projects/chatProjects'
 import type { OperationResult } from '../../runParts/desk'
-import type { AgentView } from '../../runParts/run'
 import { driveFallback } from './agentLoop'
+import type { AgentView } from './fallbackRun'
 
 const planOf = (titles: string[], changes: Partial<Plan['steps'][number]> = {}) => {
   const [step] = examplePlan().steps

@@ -3,9 +3,8 @@ import type { Plan } from '../../../shared/records/plan'
 import { isRefusal } from '../../modelAccess/modelErrors'
 import { createOpenAIToolTurn, type ToolTurn } from '../../modelAccess/toolTurn'
 import type { Models } from '../../runParts/models'
-import type { AgentView } from '../../runParts/run'
 import { listTools } from '../mcp/mcp'
-import type { FallbackRun } from './fallbackRun'
+import type { AgentView, FallbackRun } from './fallbackRun'
 
 const AGENT_SYSTEM = [
   "You operate a real computer to accomplish the user's goal, using only the provided tools.",

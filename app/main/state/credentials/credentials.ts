@@ -17,10 +17,8 @@ import { normalizeName, sameName } from './names'
 import { createSeals } from './seals'
 
 export { createSecretBox } from './credentialFile'
-export { namesTextFrom, plannerIndexFrom } from './loginBlocks'
 export { findForService, siteForLabelUrl } from './loginMatches'
-export { describePin, normalizePin, pinMatches, samePin } from './loginPins'
-export { normalizeName } from './names'
+export { describePin, normalizePin, pinMatches } from './loginPins'
 
 type Dependencies = { userDataPath: string; debug?: Debug; secretBox: SecretBox }
 export type Credentials = ReturnType<typeof createCredentialsController>

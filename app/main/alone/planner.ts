@@ -1,25 +1,22 @@
 import type { ListedConnection } from '../connections/connection/connection'
 import { chatConnections } from '../connections/forModels/chatConnections'
-import { requestStructuredJson, runStop } from '../modelAccess/modelAccess'
+import { generatePlan as askPlanner, type PlannerRequest } from '../planner/generatePlan'
+import type { LiveMode } from '../planner/modeRouter'
+import { createPlanNotes, type PlanNotes, type PlannerWork } from '../planner/planNotes'
+import { selectPlanSkills as selectSkills } from '../planner/planSkills'
+import { resolveStepVias as findRoutes } from '../planner/planSteps'
+import type { PlanOutlineStep } from '../planner/schemas'
 import { buildProjectRegistry } from '../projects/projectRegistry'
 import type { ProjectsCache } from '../projects/projectsCache'
-import { generatePlan as askPlanner, type PlannerRequest } from './generatePlan'
-import type { LiveMode } from './modeRouter'
-import { createPlanNotes, type PlanNotes, type PlannerWork } from './planNotes'
-import { selectPlanSkills as selectSkills } from './planSkills'
-import { resolveStepVias as findRoutes } from './planSteps'
-import type { PlanOutlineStep } from './schemas'
+import { requestStructuredJson, runStop } from './modelAccess'
 
-// For tools that plan without the program around them: they find it all here, wherever it is kept. Their requests to the
-// models share the Stop of `modelAccess`.
-
-export { routeFresh, routeLive, routerEffort, routerModel } from './modeRouter'
-export { osLabel } from './plannerPrompt'
-export { contextTerms } from './planSkills'
-export { planStepsFromOutline } from './planSteps'
-export { proposePlan } from './proposePlan'
-export { planReframedGoal, reframeHandback } from './reframe'
-export { replanRemaining } from './replanRemaining'
+export { routeFresh, routeLive, routerEffort, routerModel } from '../planner/modeRouter'
+export { osLabel } from '../planner/plannerPrompt'
+export { contextTerms } from '../planner/planSkills'
+export { planStepsFromOutline } from '../planner/planSteps'
+export { proposePlan } from '../planner/proposePlan'
+export { planReframedGoal, reframeHandback } from '../planner/reframe'
+export { replanRemaining } from '../planner/replanRemaining'
 
 export const generatePlan = (request: Omit<PlannerRequest, 'requestStructuredJson'>) =>
   askPlanner({ requestStructuredJson, ...request })

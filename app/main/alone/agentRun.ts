@@ -1,50 +1,43 @@
-/**
- * What is done with goals and runs, each operation by itself, for scripts and tests without the program around them. They
- * hand in what it works with in one record, and it does without whatever that leaves out. Requests to the models share
- * the Stop of `modelAccess`, and planning the notes of `planner`.
- */
 import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan } from '../../shared/records/plan'
 import { findReporter } from '../account/reports/reporter'
-import { reportRun } from '../account/reports/reportRun'
 import { velmoRunErrorCode } from '../account/runErrorCode'
-import { loop } from '../computerUse/cuaLoop'
 import type { Recap } from '../computerUse/loop/segmentResult'
-import { runStop } from '../modelAccess/modelAccess'
-import { withPlanNotes } from '../planner/planner'
+import { createCloseFailedRun } from '../run/failure/closeFailedRun'
+import { createExplainFailure } from '../run/failure/explainFailure'
+import { extractLesson as learnLesson } from '../run/followUps/lesson'
+import { createRecapTails, finishRecap as takeNotes } from '../run/followUps/recapTails'
+import { draftSkill as learnSkill } from '../run/followUps/skillDraft'
+import { createInterruptedRuns } from '../run/interrupted/interruptedRuns'
+import { readLiveNote } from '../run/planning/readNote'
+import { escalate as changeModel } from '../run/recovery/escalation'
+import { endStuckRun as endStuck, type Stuck } from '../run/recovery/stuckEnd'
+import { createReportTerminal } from '../run/reportTerminal'
+import { createRunAgentStep } from '../run/runAgentStep'
+import { createRunCua } from '../run/runCua'
 import { openChat } from '../runParts/chat'
-import { chatsOf, type RunContext, runOf } from '../runParts/runOf'
 import type { Debug } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { Storage } from '../state/storage/storage'
-import { createCloseFailedRun } from './failure/closeFailedRun'
-import { createExplainFailure } from './failure/explainFailure'
-import { extractLesson as learnLesson } from './followUps/lesson'
-import { createRecapTails, finishRecap as takeNotes } from './followUps/recapTails'
-import { draftSkill as learnSkill } from './followUps/skillDraft'
-import { createInterruptedRuns } from './interrupted/interruptedRuns'
-import { readLiveNote } from './planning/readNote'
-import { escalate as changeModel } from './recovery/escalation'
-import { endStuckRun as endStuck, type Stuck } from './recovery/stuckEnd'
-import { createReportTerminal } from './reportTerminal'
-import { createRunAgentStep } from './runAgentStep'
-import { createRunCua } from './runCua'
+import { loop } from './cuaLoop'
+import { runStop } from './modelAccess'
+import { withPlanNotes } from './planner'
+import { chatsOf, type RunContext, runOf } from './runOf'
+import { reportRun } from './runReports'
 
-export { beginRun, callModel, isRunStopped, stopRun } from '../modelAccess/modelAccess'
-export { addPlanNote } from '../planner/planner'
+export { closePlan, isDead, isLeftWaiting } from '../run/interrupted/interruptedPlan'
 export { addStepActivities } from '../state/plan/stepLines'
 export { newRunId } from '../state/runId'
-export { closePlan, isDead, isLeftWaiting } from './interrupted/interruptedPlan'
+export { beginRun, callModel, isRunStopped, stopRun } from './modelAccess'
+export { addPlanNote } from './planner'
 
 type AgentContext = RunContext & {
-  /** Makes the desktop the agent's. */
-  beginDrive?: () => unknown
   /** Hears whether the user can add to a goal. */
   emitPlanning?: (planning: boolean) => void
 }
 
 const recapTails = createRecapTails()
-export const { settleRecap } = recapTails
+export const settleRecap = recapTails.settleRecap
 
 const ignore = () => {}
 

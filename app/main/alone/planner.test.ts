@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { outlineOf } from '../../testing/mind'
 import type { ModelAnswer } from '../../testing/modelService/modelService'
 import { startScriptedModel } from '../../testing/modelService/startScriptedModel'
-import { beginRun } from '../modelAccess/modelAccess'
+import { beginRun } from './modelAccess'
 import {
   addPlanNote,
   generatePlan,

@@ -1,10 +1,10 @@
-import { oneLine } from '../../../shared/oneLine'
-import type { InputAction } from '../../input/inputAction'
-import { canonicalizeKnownApp, normalizeAimClickTarget } from './aimTarget'
-import type { OnPlatform } from './clickSurface'
-import { goalRequiresDoubleClick } from './doubleClick'
+import { oneLine } from '../../shared/oneLine'
+import { canonicalizeKnownApp, normalizeAimClickTarget } from '../fallback/goalActions/aimTarget'
+import type { OnPlatform } from '../fallback/goalActions/clickSurface'
+import { goalRequiresDoubleClick } from '../fallback/goalActions/doubleClick'
+import type { InputAction } from '../input/inputAction'
 
-// These serve a caller who has a goal, and no model that says what to do. The program itself always has one.
+// What to do for a goal, where no model says it.
 
 export const userWantsDesktopAction = (userGoal: string) =>
   /\b(?:click|open|launch|press|tap|select|close|type)\b/i.test(userGoal)

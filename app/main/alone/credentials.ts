@@ -1,0 +1,5 @@
+// The user's logins, and the rules for their names and windows.
+export * from '../state/credentials/credentials'
+export { namesTextFrom, plannerIndexFrom } from '../state/credentials/loginBlocks'
+export { samePin } from '../state/credentials/loginPins'
+export { normalizeName } from '../state/credentials/names'

@@ -1,0 +1,52 @@
+import { createCuaLoop } from '../computerUse/loop/cuaLoop'
+import type { LoopOptions } from '../computerUse/loop/openDrive'
+import type { Ended } from '../planner/goalReached'
+import { type RunContext as GivenRun, runOf } from './runOf'
+
+export { isPauseLabel } from '../computerUse/loop/cards/stopped'
+export { userActionChoices } from '../computerUse/loop/cards/userAction'
+export { markAllStepsDone } from '../computerUse/loop/endings/done'
+export { MAX_AUTO_CONTINUATIONS, MAX_TURNS } from '../computerUse/loop/endings/turnLimit'
+export { amendmentsBlock } from '../computerUse/loop/model/describeRun'
+export {
+  canEscalate,
+  escalateTier,
+  runTier,
+  usesAnthropicDriver,
+} from '../computerUse/loop/model/runTier'
+export { STALL_LIMIT } from '../computerUse/loop/replies/stuckWatch'
+export {
+  BACKOFF_MS,
+  backoffAtTop,
+  backoffMs,
+  sizeWaits,
+} from '../computerUse/loop/replies/waitBackOff'
+export { describeFunctionCall } from '../computerUse/tools/osTools'
+export { isOutOfCredits } from '../modelAccess/modelErrors'
+export { MAX_REPLANS } from '../planner/replanRemaining'
+
+export type RunContext = GivenRun & LoopOptions
+
+export const loop = createCuaLoop()
+export const addLiveNote = loop.addLiveNote
+export const releaseRun = loop.releaseRun
+
+/** Drives the chat's plan to its next card, or to its end. */
+export const runCuaLoop = async (context: RunContext, conversationId: string) => {
+  const { makeDriver, verifyDoneEnabled, requestStructuredJson, judgeEnd } = context
+  return loop.runCuaLoop({
+    ...(await runOf({ ...NO_MODEL, ...context }, conversationId)),
+    makeDriver,
+    verifyDoneEnabled,
+    judgeEnd: judgeEnd ?? (requestStructuredJson ? undefined : judgeBySteps),
+  })
+}
+
+const noModel = () => Promise.reject(new Error('This run has no model.'))
+const NO_MODEL = { postModelRequest: noModel, requestStructuredJson: noModel }
+
+/** Where no other model can be asked: all steps are marked, or something was done by a model that marks none. */
+const judgeBySteps = ({ plan: { steps, currentIndex, hasActed = false } }: Ended) => {
+  const isReached = currentIndex >= steps.length || (currentIndex === 0 && hasActed)
+  return { isReached, missing: '' }
+}

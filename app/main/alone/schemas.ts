@@ -1,0 +1,4 @@
+// What models are asked to answer, and how their answers are read.
+export { buildActionToolDefs, InputActionSchema } from '../input/inputActionSchema'
+export { extractJsonObject, stripNulls } from '../modelAccess/answers/modelJson'
+export * from '../planner/schemas'
