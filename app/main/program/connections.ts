@@ -19,7 +19,7 @@ type Dependencies = {
     | 'conversationOwner'
     | 'debug'
   >
-  shell: Pick<Shell, 'mainWindow' | 'awaitedMoment'>
+  shell: Pick<Shell, 'mainWindow' | 'windowMoments'>
   service: Pick<Service, 'projects' | 'syncUntilReviewed'>
 }
 export type Connections = ReturnType<typeof createConnections>
@@ -54,7 +54,7 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     projects,
     syncUntilReviewed,
     showMainWindow: async () => {
-      await shell.awaitedMoment()
+      await shell.windowMoments.forAwaited()
       shell.mainWindow.show()
     },
     debug,

@@ -1,8 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { rememberingPlatform } from '../../testing/fakeSystem/rememberingPlatform'
 import { waitUntil } from '../../testing/waitUntil'
-import { createQuietMoment } from './quietMoment'
 import { createReturnAfterRun } from './returnAfterRun'
+import { createWindowMoments } from './windowMoments'
 
 const endRun = (isUserAtWork: boolean) => {
   const { app } = rememberingPlatform().platform
@@ -11,7 +11,12 @@ const endRun = (isUserAtWork: boolean) => {
   const getSystemIdleTime = vi.fn(() => 0)
   const returned = createReturnAfterRun({
     app,
-    quietMoment: createQuietMoment({ powerMonitor: { getSystemIdleTime } }),
+    moments: createWindowMoments({
+      windowList: { openWindows: async () => [], activeWindow: async () => undefined },
+      isOwnProcess: () => false,
+      powerMonitor: { getSystemIdleTime },
+      writing: { whenDone: async () => {} },
+    }),
     isDriving: () => run.isDriving,
     raise,
   })({ isUserAtWork })

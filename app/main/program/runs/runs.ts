@@ -27,7 +27,14 @@ type Dependencies = {
   >
   shell: Pick<
     Shell,
-    'mainWindow' | 'quietMoment' | 'writing' | 'overlay' | 'pages' | 'diagnostics' | 'tray' | 'menu'
+    | 'mainWindow'
+    | 'windowMoments'
+    | 'writing'
+    | 'overlay'
+    | 'pages'
+    | 'diagnostics'
+    | 'tray'
+    | 'menu'
   >
   service: Pick<Service, 'projects' | 'signInsAndOuts' | 'reports' | 'sweepInterruptedRuns'>
   schedules: Pick<Schedules, 'scheduler'>
@@ -104,7 +111,7 @@ export const createRuns = (dependencies: Dependencies) => {
       get: getMainWindow,
       bringBack: createReturnAfterRun({
         app,
-        quietMoment: shell.quietMoment,
+        moments: shell.windowMoments,
         isDriving: () => agent.runState.isDriving(),
         raise: () =>
           restoreControllerAfterRun({
