@@ -88,7 +88,7 @@ const chatSignals = (ofVisit: OfVisit) => {
     }),
     /** The id of the chat whose name the user is changing. */
     renaming: ofVisit(''),
-    /** The same list for as long as no message is added. */
+    /** Stays one list for as long as no message is added. */
     messages: computed(() => openChat.value?.messages),
     plan: computed(() => openChat.value?.plan ?? null),
     /** The window has opened, but no chat could. */

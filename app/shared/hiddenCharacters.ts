@@ -6,7 +6,7 @@ const HIDDEN = /(?!\u200C|\u200D|\uFE0F)\p{Default_Ignorable_Code_Point}/gu
 
 export const withoutHidden = (text: string) => text.replace(HIDDEN, '')
 
-/** The same for all texts in a value that came as JSON. */
+/** Takes them out of all texts in a value that came as JSON. */
 export const withoutHiddenTexts = <Value>(value: Value): Value =>
   JSON.parse(withoutHidden(JSON.stringify(value)))
 

@@ -1,6 +1,8 @@
+import type { PlannedStep } from '../computerUse/drivers/computerUseDriver'
+import { openingText } from '../computerUse/drivers/instructions'
+
 // The driver over the Responses interface, with its rules, and the words that both drivers share.
 export {
-  buildGoalText,
   CUA_INSTRUCTIONS,
   OPERATOR_AUTH_LINE,
   osEnvironment,
@@ -20,3 +22,29 @@ export {
   rescaleResponse,
   targetDisplay,
 } from '../computerUse/drivers/responsesDriver/view'
+
+/** What a conversation opens with. Only the goal has to be there. */
+export const buildGoalText = (
+  goal: string,
+  steps?: (string | PlannedStep)[] | null,
+  history?: string,
+  plannerGoal?: string,
+  resumeNote?: string,
+  lessonsText?: string,
+  skillsText?: string,
+  projectNote?: string,
+  amendmentsText?: string,
+  connectorsText?: string,
+) =>
+  openingText({
+    goal,
+    steps: steps ?? [],
+    history,
+    plannerGoal,
+    resumeNote,
+    lessonsText,
+    skillsText,
+    projectNote,
+    amendmentsText,
+    connectorsText,
+  })

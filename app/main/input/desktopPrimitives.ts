@@ -33,7 +33,7 @@ export const lowerPrimitive = (
   return steps
 }
 
-/** The same actions, with keystrokes in the place of each desktop primitive. */
+/** Puts keystrokes in the place of each desktop primitive. */
 export const lowerPrimitives = (actions: InputAction[] = [], platform?: string) =>
   actions.flatMap((action) =>
     isPrimitive(action?.type) ? lowerPrimitive(action, { platform }) : [action],

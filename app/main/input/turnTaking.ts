@@ -46,8 +46,8 @@ export const createTurnCheck = (turn: Pick<TurnTaking, 'abortReason'>) => () => 
 }
 
 /**
- * The same for actions that belong together: in between, the user may have had their turn, or stopped the run and let it
- * go on.
+ * Whoever carries out actions that belong together calls this before each of them. In between, the user may have had
+ * their turn, or stopped the run and let it go on.
  */
 export const createSameTurnCheck = (turn: Pick<TurnTaking, 'abortReason' | 'agentTurn'>) => {
   const assertTurn = createTurnCheck(turn)

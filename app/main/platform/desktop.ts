@@ -56,7 +56,7 @@ export interface NativeImage {
   /** Gives exactly this size. */
   resize(options: Size & { quality: 'good' | 'best' }): NativeImage
   crop(rectangle: Rectangle): NativeImage
-  /** The same picture, drawn for displays of another scale. */
+  /** Adds the picture as it is drawn for displays of another scale. */
   addRepresentation(options: { scaleFactor: number; buffer: Buffer }): void
   /** The scales that the image has a picture for, the first of them 1. */
   getScaleFactors(): number[]
@@ -85,7 +85,7 @@ export interface Clipboard {
   writeText(text: string): Promise<void>
   /** Keeps the text out of clipboard histories and clouds, as far as they heed the mark for it. */
   writeConcealedText(text: string): Promise<void>
-  /** The same for the window in front alone. Exists where others could get it, too, whether they heed the mark or not. */
+  /** Lets only the window in front read the text. Exists where others might get it, heeding the mark or not. */
   writeSecret?(text: string): Promise<void>
   /** Keeps what lies there beside text, such as files. The answer gives it back. Null where there is only text. */
   keepOthers?(): Promise<(() => Promise<void>) | null>
@@ -127,7 +127,7 @@ export interface MacPermissions {
   /** The system asks the user only when told to prompt. */
   isTrustedAccessibilityClient(prompt: boolean): boolean
 }
-/** The same, and what happens on the desktop of macOS. */
+/** What macOS tells of the user's permissions, and of what happens on the desktop. */
 export interface SystemPreferences extends MacPermissions {
   /** Answers the id that ends the subscription. */
   subscribeWorkspaceNotification(name: string, callback: () => void): number

@@ -52,7 +52,7 @@ const isNamedIn = (lowerText: string, name: string) => {
   const mayFollow = (before: string) => !ENDS_IN_WORD.test(before) || !BEGINS_WORD.test(lowerName)
   return lowerText.split(lowerName).slice(0, -1).some(mayFollow)
 }
-/** Of scripts that write words apart, unlike Chinese, Japanese, and those around Thai. */
+/** A letter of a script that writes words apart, as Chinese, Japanese, and those around Thai do not. */
 const LETTER = String.raw`[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}]]`
 const ENDS_IN_WORD = new RegExp(`${LETTER}$`, 'v')
 const BEGINS_WORD = new RegExp(`^${LETTER}`, 'v')

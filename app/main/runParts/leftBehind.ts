@@ -30,7 +30,7 @@ export const unlessLeftBehind = async <Result>(
 
 type Parts = Pick<Run, 'chat' | 'models'> & { desk: Partial<Run['desk']> }
 
-/** The same run for work that may be left behind: once it is over, that goes no further, whatever it still hears. */
+/** Lends a run to work that may be left behind: once it is over, that goes no further, whatever it still hears. */
 export const whileLasting = <Given extends Parts>(run: Given, isOver: () => boolean): Given => {
   const lasting = <Part extends object>(part: Part) => {
     const members = Object.entries(part).map(([name, member]) => [

@@ -36,7 +36,8 @@ export type User = {
 const STOPPED = { ok: false, error: 'Stopped.' } as const
 
 /**
- * The same for a run, which waits no longer for the service once its user has stopped it: an answer may take a minute.
+ * What a run is lent of it. Once its user has stopped it, it waits no longer for the service, whose answer may take a
+ * minute.
  * Whatever else has to ask the service belongs here, too. A call to a connection ends by itself.
  */
 export const untilStopped = (user: User, { runSignal }: Pick<RunStop, 'runSignal'>): User => {

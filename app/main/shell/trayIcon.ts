@@ -35,7 +35,7 @@ type Dependencies = Pick<Platform, 'Tray' | 'Menu' | 'nativeImage'> &
   Pick<Clock, 'setTimer' | 'clearTimer'> & {
     /** The folder with the pictures of every state. */
     artFolder: string
-    /** Of the display that has the icon. */
+    /** The scale of the display that has the icon. */
     getScale?: () => number
     platform?: string
     onShow: () => void

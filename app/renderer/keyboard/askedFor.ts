@@ -1,6 +1,6 @@
 import { type DesktopAgent, type EventChannel, IPC, type RequestChannel } from '../../shared/ipc'
 
-/** So soon after a press, nobody has begun anything else. */
+/** Nobody begins anything else so soon after a press. */
 export const MOMENT_MS = 500
 
 const ACTS = ['pointerdown', 'pointerup', 'click', 'keydown', 'keyup', 'input', 'change']

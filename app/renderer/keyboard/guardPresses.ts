@@ -98,7 +98,7 @@ export const giveKeyboard = (element: HTMLElement) => {
   element.focus({ preventScroll: true })
   if (news) element.setAttribute(MARK, news)
 }
-/** The same, where the user has just pressed what had the keyboard before. Pressed twice, they mean only that. */
+/** Gives it to the next place, where the user has just pressed the one before. Pressed twice, they mean only that. */
 export const passKeyboardOn = (element: HTMLElement) => {
   giveKeyboard(element)
   hold(element, 'given')

@@ -26,7 +26,7 @@ const foldButton = (view: PlanView, onToggle: () => void) => html`
     ${view === 'folded' ? '▸ show steps' : '▾ hide steps'}
   </button>`
 
-/** The same in two rows, for the small window. Its title bar says whose turn it is while the run goes on. */
+/** The head in two rows, for the small window. Its title bar says whose turn it is while the run goes on. */
 export const compactPlanHead = (plan: Plan) => html`
   ${goal(plan, 'goal')}
   <div class="plan-head">

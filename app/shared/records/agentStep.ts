@@ -14,7 +14,7 @@ type Goal = {
   fireNonce: string
   /** All approvals are granted in advance, for this step alone. */
   autonomous: boolean
-  /** The same goal again, after its planning was stopped. */
+  /** Plans the goal again after its planning was stopped. */
   resumePlanning: boolean
 }
 type PlanAnswer = {

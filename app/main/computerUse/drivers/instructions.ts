@@ -87,22 +87,22 @@ export const buildSystemText = ({
 }
 
 /** What a conversation opens with, beside the first picture of the screen. Only the goal has to be there. */
-export const buildGoalText = (
-  goal: string,
-  steps?: (string | PlannedStep)[] | null,
-  history?: string,
-  plannerGoal?: string,
-  resumeNote?: string,
-  lessons?: string,
-  skills?: string,
-  projectNote?: string,
-  amendments?: string,
-  connectors?: string,
-) => {
+export const openingText = ({
+  goal,
+  steps,
+  history,
+  plannerGoal,
+  resumeNote,
+  lessonsText,
+  skillsText,
+  projectNote,
+  amendmentsText,
+  connectorsText,
+}: StartArgs & Partial<RunStartBlocks>) => {
   const goalLines = [
     `Goal: ${goal}`,
     // This comes before the planner's reading, which sends the model back to the user's own wording.
-    amendments,
+    amendmentsText,
     resumeNote,
     projectNote,
     plannerGoal && plannerGoal !== goal && readingOf(plannerGoal),
@@ -111,27 +111,13 @@ export const buildGoalText = (
     history &&
       `Context from earlier in this conversation (for reference; the goal below is the current request):\n${history}`,
     joinGiven(goalLines),
-    lessons,
-    skills,
-    connectors,
+    lessonsText,
+    skillsText,
+    connectorsText,
     steps?.length ? outlineOf(steps) : '',
   ]
   return joinGiven(blocks, '\n\n')
 }
-/** The same from what a driver was made with and what it is started with. */
-export const openingText = (given: StartArgs & Partial<RunStartBlocks>) =>
-  buildGoalText(
-    given.goal,
-    given.steps,
-    given.history,
-    given.plannerGoal,
-    given.resumeNote,
-    given.lessonsText,
-    given.skillsText,
-    given.projectNote,
-    given.amendmentsText,
-    given.connectorsText,
-  )
 
 const readingOf = (plannerGoal: string) =>
   `The approved plan understands this goal as: ${plannerGoal}\nWhere that reading names an exact URL, app, or item, use it; the goal's own wording stays authoritative for any text you must type verbatim.`

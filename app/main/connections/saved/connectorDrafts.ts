@@ -32,7 +32,7 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
   return { entry, ops: ops.length }
 }
 
-/** The same for an MCP server and its tools. */
+/** What is saved of an MCP server as its card describes it, and how many tools it has. */
 export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   const server = McpDraftSchema.parse(draft)
   const address = ownServerUrl(server.mcp_server_url)

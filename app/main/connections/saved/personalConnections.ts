@@ -15,7 +15,7 @@ type Dependencies = {
 type Edited = {
   /** The id of the connection that is edited. Without one, a connection of the same name is replaced. */
   id?: string | null
-  /** Then a connection of the same name is kept, and nothing is saved. */
+  /** Saves nothing where there is a connection of the same name already. */
   isNew?: boolean
 }
 

@@ -42,7 +42,7 @@ export const createStallWatch = () => {
   }
 }
 
-/** The same for the same call. Null where there is none, and for what may be done over and over. */
+/** Tells by which calls are equal. Null where there is none, and for what may be done over and over. */
 export const actionSignature = ({ toolCall }: Pick<ToolTurn, 'toolCall'>) =>
   toolCall?.name && !isRepeatable(toolCall.name)
     ? `${toolCall.name}:${JSON.stringify(toolCall.args ?? {})}`

@@ -50,7 +50,7 @@ const toStrictObject = ({ properties, required, ...keywords }: JsonSchema): Json
   }
 }
 
-/** The same schema, which takes null too. */
+/** Makes a schema take null too. */
 export const asNullable = (schema: unknown) => {
   if (!isRecord(schema) || !schema.type) return { anyOf: [schema, { type: 'null' }] }
   const { type, enum: values } = schema

@@ -21,7 +21,7 @@ export const askForRecap = async (
   return recap
 }
 
-/** The same for a run that is over for the user: nothing shows, and the plan is no longer its own. */
+/** Asks about a run that is over for the user: nothing shows, and the plan is no longer its own. */
 export const askQuietly = async (
   { talk, view, progress, debug }: QuietParts,
   ending: Ending,

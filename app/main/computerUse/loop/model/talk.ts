@@ -21,7 +21,7 @@ import type { Look } from './view'
 export type CallNews = {
   callId: string
   output: string
-  /** The same for a model that does not remember the call. */
+  /** What came of it, for a model that does not remember the call. */
   retold?: string
 }
 

@@ -56,7 +56,7 @@ export const createStuckWatch = ({ debug }: { debug: Debug }) => {
     return trip ? { note: REPEATING } : {}
   }
 
-  /** The same for a reply that only calls functions. Many of them leave the screen as it is. */
+  /** Judges a reply that only calls functions, many of which leave the screen as it is. */
   const judgeCalls = (
     { made, mayHaveChanged }: WatchedCalls,
     news: CallNews[],

@@ -4,7 +4,7 @@ import { DEFAULT_WAIT_MS } from './actionMapper'
 
 /** How long the first reply in a row that only waits may do so, then the second, and so on. */
 export const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]
-/** The same for a number of such replies in a row, which may be more than there are steps. */
+/** How long the last of so many such replies in a row may wait. After the last step, no wait gets longer. */
 export const backoffMs = (streak: number) =>
   BACKOFF_MS[Math.min(streak, BACKOFF_MS.length) - 1] as number
 export const backoffAtTop = (streak: number) => streak >= BACKOFF_MS.length
@@ -40,7 +40,7 @@ export const createWaitBackOff = ({ debug }: { debug: Debug }) => {
   }
 }
 
-/** The same actions, with waits that last `totalMs` together. */
+/** Makes the waits among actions last `totalMs` together. */
 export const sizeWaits = (actions: CuaAction[], totalMs: number) => {
   const waits = actions.filter(isWait)
   const eachMs = Math.floor(totalMs / waits.length)

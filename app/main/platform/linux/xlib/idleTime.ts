@@ -38,5 +38,5 @@ const readCounter = (name: string) => {
 /** Milliseconds since mouse or keyboard were last used, by anybody. */
 export const readIdleTime = () => readCounter('IDLETIME')
 
-/** The same for the keyboard alone. This device has its number everywhere, and stands for all keyboards. */
+/** Milliseconds since a key was last pressed. This device has its number everywhere, and stands for all keyboards. */
 export const readKeyboardIdleTime = () => readCounter('DEVICEIDLETIME 3')

@@ -9,7 +9,7 @@ import {
 
 /** How far the pointer may be from its target, in pixels of the capture. */
 export const PRECISE_CAPTURE_TOLERANCE_PX = 18
-/** The same, half a cell, where a wrong click does little harm. */
+/** How far where a wrong click does little harm: half a cell. */
 export const HALF_CELL_TOLERANCE_PX = 40
 
 /** Targets whose cell is not checked by a model a second time. */
