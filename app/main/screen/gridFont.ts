@@ -1,9 +1,9 @@
-import type { Point, Size } from '../platform/desktop'
+import type { Point, Rectangle, Size } from '../platform/desktop'
 
-/** Blue, green, red and alpha of each pixel from 0 to 255, row by row. */
-export type Bitmap = Uint8Array
-/** Red, green and blue. */
-export type Colour = readonly [red: number, green: number, blue: number]
+/** Blue, green, red and alpha of each pixel, row by row. */
+export type Bitmap = Size & { pixels: Uint8Array }
+/** Each from 0 to 255. */
+type Colour = { red: number; green: number; blue: number; alpha: number }
 
 export const CHAR_W = 5
 export const CHAR_H = 7
@@ -69,20 +69,21 @@ export const measureText = (text: string, scale = 1): Size => ({
 /** Draws digits and letters, from their top left corner. Other characters leave a gap. */
 export const drawString = (
   bitmap: Bitmap,
-  width: number,
-  height: number,
-  x: number,
-  y: number,
+  { x, y }: Point,
   text: string,
   colour: Colour,
-  alpha: number,
   scale = 1,
 ) => {
   let left = x
   for (const character of text.toUpperCase()) {
     for (const dot of GLYPHS.get(character) ?? []) {
-      const [dotX, dotY] = [left + dot.x * scale, y + dot.y * scale]
-      fillRect(bitmap, width, height, dotX, dotY, scale, scale, ...colour, alpha)
+      const block = {
+        x: left + dot.x * scale,
+        y: y + dot.y * scale,
+        width: scale,
+        height: scale,
+      }
+      fillRect(bitmap, block, colour)
     }
     left += (CHAR_W + GAP) * scale
   }
@@ -90,48 +91,25 @@ export const drawString = (
 
 /** Lays a colour over the pixels of a rectangle. What lies outside the picture is left out. */
 export const fillRect = (
-  bitmap: Bitmap,
-  width: number,
-  height: number,
-  x: number,
-  y: number,
-  rectangleWidth: number,
-  rectangleHeight: number,
-  red: number,
-  green: number,
-  blue: number,
-  alpha: number,
+  { pixels, width, height }: Bitmap,
+  rectangle: Rectangle,
+  { red, green, blue, alpha }: Colour,
 ) => {
-  const right = Math.min(width, x + rectangleWidth)
-  const bottom = Math.min(height, y + rectangleHeight)
-  for (let row = Math.max(0, y); row < bottom; row++) {
-    for (let column = Math.max(0, x); column < right; column++) {
-      blendPixel(bitmap, width, height, column, row, red, green, blue, alpha)
+  const above = alpha / 255
+  const [left, right] = [Math.max(0, rectangle.x), Math.min(width, rectangle.x + rectangle.width)]
+  const bottom = Math.min(height, rectangle.y + rectangle.height)
+  for (let y = Math.max(0, rectangle.y); y < bottom; y++) {
+    for (let at = (y * width + left) * 4; at < (y * width + right) * 4; at += 4) {
+      const below = ((pixels[at + 3] as number) / 255) * (1 - above)
+      const sum = above + below
+      if (sum === 0) continue
+      // Neither colour is multiplied by its alpha.
+      const mix = (upper: number, lower: number) =>
+        Math.round((upper * above + lower * below) / sum)
+      pixels[at] = mix(blue, pixels[at] as number)
+      pixels[at + 1] = mix(green, pixels[at + 1] as number)
+      pixels[at + 2] = mix(red, pixels[at + 2] as number)
+      pixels[at + 3] = Math.round(sum * 255)
     }
   }
-}
-
-/** Lays a colour over one pixel. Neither colour is multiplied by its alpha. */
-export const blendPixel = (
-  bitmap: Bitmap,
-  width: number,
-  height: number,
-  x: number,
-  y: number,
-  red: number,
-  green: number,
-  blue: number,
-  alpha: number,
-) => {
-  if (x < 0 || y < 0 || x >= width || y >= height) return
-  const at = (y * width + x) * 4
-  const above = alpha / 255
-  const below = ((bitmap[at + 3] as number) / 255) * (1 - above)
-  const sum = above + below
-  if (sum === 0) return
-  const mix = (upper: number, lower: number) => Math.round((upper * above + lower * below) / sum)
-  bitmap[at] = mix(blue, bitmap[at] as number)
-  bitmap[at + 1] = mix(green, bitmap[at + 1] as number)
-  bitmap[at + 2] = mix(red, bitmap[at + 2] as number)
-  bitmap[at + 3] = Math.round(sum * 255)
 }

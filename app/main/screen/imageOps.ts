@@ -4,7 +4,7 @@ import { clamp } from './clamp'
 import { fillRect } from './gridFont'
 import { roundHalfUp } from './roundHalfUp'
 
-const BLACK_RGBA = [0, 0, 0, 255] as const
+const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
 
 export type ImageOps = ReturnType<typeof createImageOps>
 
@@ -59,7 +59,7 @@ export const createImageOps = ({ nativeImage }: Pick<Platform, 'nativeImage'>) =
     const height = clamp(roundHalfUp(rectangle.height), 0, size.height - y)
     if (width === 0 || height === 0) return dataUrl
     const pixels = image.toBitmap()
-    fillRect(pixels, size.width, size.height, x, y, width, height, ...BLACK_RGBA)
+    fillRect({ pixels, ...size }, { x, y, width, height }, BLACK)
     return nativeImage.createFromBitmap(pixels, size).toDataURL()
   }
 

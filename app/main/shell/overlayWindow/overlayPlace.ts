@@ -31,10 +31,6 @@ export const createOverlayPlace = ({
   })
   const lengths = () => overlayLengths(screen.getPageScale?.() ?? 1)
 
-  const placeOn = (place: Point | null, display: Display) => {
-    const { width, inset, grip } = lengths()
-    return placeOnDisplay(place, display, width, inset, grip)
-  }
   const anchorDisplay = () => {
     const bounds = getAnchorBounds()
     return bounds && screen.getDisplayMatching(bounds)
@@ -43,8 +39,8 @@ export const createOverlayPlace = ({
   const placeOnAny = (place: Point | null, otherwise: Display) =>
     screen
       .getAllDisplays()
-      .map((display) => placeOn(place, display))
-      .find(({ moved }) => !moved) ?? placeOn(null, otherwise)
+      .map((display) => placeOnDisplay(place, display, lengths()))
+      .find(({ moved }) => !moved) ?? placeOnDisplay(null, otherwise, lengths())
 
   const saved = () => file.get().pos
   const save = ({ x, y }: Point) => {
@@ -62,7 +58,7 @@ export const createOverlayPlace = ({
     /** A run begins on the display of the main window, wherever there the user has put the overlay. */
     forRun: (place: Point) => {
       const display = anchorDisplay()
-      return display ? placeOn(place, display) : { ...place, moved: false }
+      return display ? placeOnDisplay(place, display, lengths()) : { ...place, moved: false }
     },
     afterDisplayRemoved: (place: Point) =>
       placeOnAny(place, anchorDisplay() ?? screen.getPrimaryDisplay()),

@@ -123,10 +123,8 @@ export const createOverlayController = ({
     stopPlace = stop
     if (!window || !Number.isFinite(contentHeight)) return
     const bounds = window.getBounds()
-    const { workArea } = screen.getDisplayMatching(bounds)
-    const { pixel, width, minHeight, maxHeight } = place.lengths()
-    const wanted = contentHeight * pixel
-    const fitted = fitBounds(bounds, wanted, width, workArea, minHeight, maxHeight)
+    const display = screen.getDisplayMatching(bounds)
+    const fitted = fitBounds(bounds, contentHeight, display, place.lengths())
     height = fitted.height
     if (!isDeepStrictEqual(fitted, bounds)) window.setBounds(fitted)
     isReady = true

@@ -1,0 +1,16 @@
+import * as overlay from '../screen/gridOverlay'
+
+export { DEFAULT_CELL_H, DEFAULT_CELL_W } from '../screen/cellCoords'
+export { createGridOverlay } from '../screen/gridOverlay'
+
+type Labels = Pick<overlay.GridOptions, 'glyphScale' | 'cornerLabels'>
+
+/** Draws the labelled grid on the plain pixels of a picture. */
+export const drawGridOnBitmap = (
+  pixels: Uint8Array,
+  width: number,
+  height: number,
+  cellW?: number,
+  cellH?: number,
+  labels?: Labels,
+) => overlay.drawGridOnBitmap({ pixels, width, height }, { cellW, cellH, ...labels })
