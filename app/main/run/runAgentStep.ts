@@ -8,7 +8,7 @@ import type { Writing } from '../shell/writing'
 import { setLogContext } from '../state/debugLog'
 import { createRunApproved, usesComputer } from './approvedPlan'
 import type { Driving } from './driving'
-import { createRecapTails, type RecapTails } from './followUps/recapTails'
+import type { RecapTails } from './followUps/recapTails'
 import { createEndRun, createResumeRun } from './pausedCard'
 import { createApprovePlan, declinePlan } from './planCard'
 import { createRevisePlan } from './planning/revisePlan'
@@ -25,14 +25,14 @@ type Dependencies = {
   withPlanNotes: PlanNotes['withPlanNotes']
   reports: Pick<RunReports, 'reportRun'>
   /** What finished runs are still noting. */
-  recapTails?: RecapTails
+  recapTails: RecapTails
 }
 export type RunAgentStep = ReturnType<typeof createRunAgentStep>
 
 /** Does what a page asks for: it takes a goal, or the user's answer to the card on which the request before ended. */
 export const createRunAgentStep = (dependencies: Dependencies) => {
   const { runStop, writing, driving, loop, withPlanNotes, reports } = dependencies
-  const { startRecap, settleRecap } = dependencies.recapTails ?? createRecapTails()
+  const { startRecap, settleRecap } = dependencies.recapTails
   const reportTerminal = createReportTerminal(reports)
   const runCua = createRunCua({ loop, driving, reportTerminal, startRecap })
   const { runFallback, continueFallback } = createRunFallback({ writing, driving })

@@ -45,7 +45,6 @@ const chooseVisionModel = createVisionModels()
  * and the error then says where it has looked, as `aimVetoes`.
  */
 export const aimClickTarget = async (request: AimRequest): Promise<AimResult> => {
-  assertComplete(request)
   const { target, surface, surfaceInferred, settingsState, apiKey, callModel, onLog } = request
   const { showScreen, showLauncher, magnify } = createAimPictures(request)
   const visionModel = chooseVisionModel(settingsState)
@@ -95,21 +94,6 @@ export const aimClickTarget = async (request: AimRequest): Promise<AimResult> =>
   }
   throw missed(notVerified(target, vetoes.at(-1)?.cell), vetoes)
 }
-
-const assertComplete = (request: Partial<AimRequest>) => {
-  const { imageDataUrl, geometry } = request
-  if (!imageDataUrl) throw new Error('Aim requires a screenshot.')
-  if (!geometry?.captureWidth || !geometry.captureHeight) {
-    throw new Error('Aim requires screenshot geometry.')
-  }
-  const missing = TOOLS.find(({ tool }) => !request[tool])
-  if (missing) throw new Error(`Aim requires ${missing.what}.`)
-}
-const TOOLS = [
-  { tool: 'cropImageDataUrl', what: 'a cropImageDataUrl function for the fine pass' },
-  { tool: 'resizeDataUrl', what: 'a resizeDataUrl function for the grid passes' },
-  { tool: 'overlayGridOnDataUrl', what: 'an overlayGridOnDataUrl function for the grid passes' },
-] as const
 
 const missed = (message: string, vetoes: SearchedBlock[]): Error & AimMiss =>
   Object.assign(new Error(message), vetoes.length > 0 && { aimVetoes: vetoes })

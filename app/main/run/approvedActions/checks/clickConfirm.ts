@@ -16,12 +16,11 @@ export const HALF_CELL_TOLERANCE_PX = 40
 const UNCHECKED_TARGET_RE = /\bchrome\b/i
 
 type Target = { lockedCell: string; targetDescription: string }
-type Request = Pointer &
+export type ClickRequest = Pointer &
   Omit<VisionRequest, 'geometry' | 'imageDataUrl'> &
   Target & {
-    /** The screen as it is now. Whoever can take a new picture of it need not have one. */
-    imageDataUrl?: string
-    refreshImageDataUrl?: () => Promise<string | null>
+    /** Takes a new picture of the screen. */
+    refreshImageDataUrl: () => Promise<string>
     /** Null when the pointer may be anywhere in the cell. */
     lockedCapture: Point | null
     destructive?: boolean
@@ -57,19 +56,19 @@ type Realign = () => Promise<Aligned>
  * Puts the pointer on a target, and tells whether it is there. What a model sees never makes up for a pointer that is
  * measured elsewhere.
  */
-export const confirmClickReady = async (request: Request): Promise<ClickConfirmation> => {
+export const confirmClickReady = async (request: ClickRequest): Promise<ClickConfirmation> => {
   const { lockedCell, lockedCapture, refreshImageDataUrl } = request
-  const align = async (passes: number, lastImage: string) => {
+  const align = async (passes: number) => {
     const { aim } = lockedCapture
       ? await alignCursorToCapture({ ...request, capture: lockedCapture, passes })
       : await alignCursorToCell({ ...request, cellId: lockedCell, passes })
-    const imageDataUrl = (await refreshImageDataUrl?.()) || lastImage
+    const imageDataUrl = await refreshImageDataUrl()
     return { screen: { ...request, imageDataUrl }, aim, cursor: measureCursor(request, aim) }
   }
-  const { cursor, ...first } = await align(2, request.imageDataUrl ?? '')
+  const { cursor, ...first } = await align(2)
   if (!cursor) return refused('Cannot read mouse position for click confirmation.')
   const realign = async () => {
-    const second = await align(4, first.screen.imageDataUrl)
+    const second = await align(4)
     return { ...second, cursor: second.cursor ?? cursor }
   }
   const confirm = lockedCapture ? confirmPoint : confirmCell
@@ -77,7 +76,7 @@ export const confirmClickReady = async (request: Request): Promise<ClickConfirma
 }
 
 const confirmPoint = async (
-  { lockedCell, destructive }: Request,
+  { lockedCell, destructive }: ClickRequest,
   first: Aligned,
   realign: Realign,
 ): Promise<ClickConfirmation> => {
@@ -99,7 +98,7 @@ const confirmPoint = async (
 }
 
 const confirmCell = async (
-  { lockedCell, targetDescription }: Request,
+  { lockedCell, targetDescription }: ClickRequest,
   first: Aligned,
   realign: Realign,
 ): Promise<ClickConfirmation> => {

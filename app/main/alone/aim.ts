@@ -1,0 +1,26 @@
+import { type AimRequest, aimClickTarget as aim } from '../fallback/aim/aim'
+
+export { gridResponseFormat, parseGridResponse } from '../fallback/aim/gridPass'
+export { isLikelyLauncherTarget } from '../fallback/goalActions/clickSurface'
+export { extractJsonObject } from '../modelAccess/answers/modelJson'
+
+/** Finds what is to be clicked. A script may have forgotten something that this takes. */
+export const aimClickTarget = async (request: AimRequest) => {
+  assertComplete(request)
+  return aim(request)
+}
+
+const assertComplete = (request: Partial<AimRequest>) => {
+  const { imageDataUrl, geometry } = request
+  if (!imageDataUrl) throw new Error('Aim requires a screenshot.')
+  if (!geometry?.captureWidth || !geometry.captureHeight) {
+    throw new Error('Aim requires screenshot geometry.')
+  }
+  const missing = TOOLS.find(({ tool }) => !request[tool])
+  if (missing) throw new Error(`Aim requires ${missing.what}.`)
+}
+const TOOLS = [
+  { tool: 'cropImageDataUrl', what: 'a cropImageDataUrl function for the fine pass' },
+  { tool: 'resizeDataUrl', what: 'a resizeDataUrl function for the grid passes' },
+  { tool: 'overlayGridOnDataUrl', what: 'an overlayGridOnDataUrl function for the grid passes' },
+] as const

@@ -1,0 +1,39 @@
+import {
+  type ClickRequest,
+  confirmClickReady as confirm,
+} from '../run/approvedActions/checks/clickConfirm'
+
+// What makes sure that a click lands on its target: the pointer is where it was sent, and models see the target there.
+export { alignCursorToCapture, alignCursorToCell } from '../run/approvedActions/checks/alignCursor'
+export {
+  HALF_CELL_TOLERANCE_PX,
+  PRECISE_CAPTURE_TOLERANCE_PX,
+  verifyClickTarget,
+} from '../run/approvedActions/checks/clickConfirm'
+export {
+  locateCursorCell,
+  locateTargetCell,
+  parseTargetCellResponse,
+} from '../run/approvedActions/checks/visionTarget'
+
+type Request = Omit<ClickRequest, 'refreshImageDataUrl'> & {
+  /** The screen as it is now, for whoever takes no other picture of it. */
+  imageDataUrl?: string
+  refreshImageDataUrl?: () => Promise<string | null>
+}
+
+/** Puts the pointer on a target, and tells whether it is there. */
+export const confirmClickReady = ({
+  imageDataUrl = '',
+  refreshImageDataUrl,
+  ...request
+}: Request) => {
+  let newest = imageDataUrl
+  return confirm({
+    ...request,
+    refreshImageDataUrl: async () => {
+      newest = (await refreshImageDataUrl?.()) || newest
+      return newest
+    },
+  })
+}
