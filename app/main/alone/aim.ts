@@ -1,4 +1,4 @@
-import { type AimRequest, aimClickTarget as aim } from '../fallback/aim/aim'
+import { type AimRequest, aimAt } from '../fallback/aim/aim'
 
 export { gridResponseFormat, parseGridResponse } from '../fallback/aim/gridPass'
 export { isLikelyLauncherTarget } from '../fallback/goalActions/clickSurface'
@@ -7,7 +7,7 @@ export { extractJsonObject } from '../modelAccess/answers/modelJson'
 /** Finds what is to be clicked. A script may have forgotten something that this takes. */
 export const aimClickTarget = async (request: AimRequest) => {
   assertComplete(request)
-  return aim(request)
+  return aimAt(request)
 }
 
 const assertComplete = (request: Partial<AimRequest>) => {

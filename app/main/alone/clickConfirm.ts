@@ -1,7 +1,4 @@
-import {
-  type ClickRequest,
-  confirmClickReady as confirm,
-} from '../run/approvedActions/checks/clickConfirm'
+import { type ClickRequest, confirmClick } from '../run/approvedActions/checks/clickConfirm'
 
 // What makes sure that a click lands on its target: the pointer is where it was sent, and models see the target there.
 export { alignCursorToCapture, alignCursorToCell } from '../run/approvedActions/checks/alignCursor'
@@ -29,7 +26,7 @@ export const confirmClickReady = ({
   ...request
 }: Request) => {
   let newest = imageDataUrl
-  return confirm({
+  return confirmClick({
     ...request,
     refreshImageDataUrl: async () => {
       newest = (await refreshImageDataUrl?.()) || newest

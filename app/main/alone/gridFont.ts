@@ -1,4 +1,4 @@
-import * as font from '../screen/gridFont'
+import { drawText, fillRectangle } from '../screen/gridFont'
 
 // Shapes and letters on the plain pixels of a picture.
 export { CHAR_H, CHAR_W, measureText } from '../screen/gridFont'
@@ -15,7 +15,7 @@ export const drawString = (
   [red, green, blue]: Colour,
   alpha: number,
   scale?: number,
-) => font.drawString({ pixels, width, height }, { x, y }, text, { red, green, blue, alpha }, scale)
+) => drawText({ pixels, width, height }, { x, y }, text, { red, green, blue, alpha }, scale)
 
 export const fillRect = (
   pixels: Uint8Array,
@@ -31,7 +31,7 @@ export const fillRect = (
   alpha: number,
 ) => {
   const rectangle = { x, y, width: rectangleWidth, height: rectangleHeight }
-  font.fillRect({ pixels, width, height }, rectangle, { red, green, blue, alpha })
+  fillRectangle({ pixels, width, height }, rectangle, { red, green, blue, alpha })
 }
 
 export const blendPixel = (

@@ -1,9 +1,9 @@
-import * as overlay from '../screen/gridOverlay'
+import { drawGrid, type GridOptions } from '../screen/gridOverlay'
 
 export { DEFAULT_CELL_H, DEFAULT_CELL_W } from '../screen/cellCoords'
 export { createGridOverlay } from '../screen/gridOverlay'
 
-type Labels = Pick<overlay.GridOptions, 'glyphScale' | 'cornerLabels'>
+type Labels = Pick<GridOptions, 'glyphScale' | 'cornerLabels'>
 
 /** Draws the labelled grid on the plain pixels of a picture. */
 export const drawGridOnBitmap = (
@@ -13,4 +13,4 @@ export const drawGridOnBitmap = (
   cellW?: number,
   cellH?: number,
   labels?: Labels,
-) => overlay.drawGridOnBitmap({ pixels, width, height }, { cellW, cellH, ...labels })
+) => drawGrid({ pixels, width, height }, { cellW, cellH, ...labels })

@@ -1,5 +1,5 @@
 import type { Display, Point, Rectangle } from '../platform/desktop'
-import * as geometry from '../shell/overlayWindow/overlayGeometry'
+import { fitOverlay, overlayLengths, placeOverlay } from '../shell/overlayWindow/overlayGeometry'
 
 /** Where the small window is if it can be dragged from there, or else in the corner of the display. */
 export const placeOnDisplay = (
@@ -7,7 +7,7 @@ export const placeOnDisplay = (
   display: Pick<Display, 'workArea'>,
   width: number,
   inset: number,
-) => geometry.placeOnDisplay(place, display, { ...geometry.overlayLengths(1), width, inset })
+) => placeOverlay(place, display, { ...overlayLengths(1), width, inset })
 
 /** Where the small window is once it is as high as its content wants. */
 export const fitBounds = (
@@ -18,6 +18,6 @@ export const fitBounds = (
   minHeight: number,
   maxHeight: number,
 ) => {
-  const lengths = { ...geometry.overlayLengths(1), width, minHeight, maxHeight }
-  return geometry.fitBounds(place, contentHeight, { workArea }, lengths)
+  const lengths = { ...overlayLengths(1), width, minHeight, maxHeight }
+  return fitOverlay(place, contentHeight, { workArea }, lengths)
 }

@@ -1,10 +1,10 @@
 import type { ListedConnection } from '../connections/connection/connection'
 import { chatConnections } from '../connections/forModels/chatConnections'
-import { generatePlan as askPlanner, type PlannerRequest } from '../planner/generatePlan'
 import type { LiveMode } from '../planner/modeRouter'
 import { createPlanNotes, type PlanNotes, type PlannerWork } from '../planner/planNotes'
-import { selectPlanSkills as selectSkills } from '../planner/planSkills'
-import { resolveStepVias as findRoutes } from '../planner/planSteps'
+import { chooseSkills } from '../planner/planSkills'
+import { findRoutes } from '../planner/planSteps'
+import { type PlannerRequest, requestPlan } from '../planner/requestPlan'
 import type { PlanOutlineStep } from '../planner/schemas'
 import { buildProjectRegistry } from '../projects/projectRegistry'
 import type { ProjectsCache } from '../projects/projectsCache'
@@ -19,7 +19,7 @@ export { planReframedGoal, reframeHandback } from '../planner/reframe'
 export { replanRemaining } from '../planner/replanRemaining'
 
 export const generatePlan = (request: Omit<PlannerRequest, 'requestStructuredJson'>) =>
-  askPlanner({ requestStructuredJson, ...request })
+  requestPlan({ requestStructuredJson, ...request })
 
 /** Changes the steps in place. */
 export const resolveStepVias = (steps: PlanOutlineStep[], connections: ListedConnection[]) => {
@@ -31,13 +31,13 @@ export const resolveStepVias = (steps: PlanOutlineStep[], connections: ListedCon
   }
 }
 
-type SkillRequest = Omit<Parameters<typeof selectSkills>[0], 'skillCount'>
+type SkillRequest = Omit<Parameters<typeof chooseSkills>[0], 'skillCount'>
 export const selectPlanSkills = ({
   projectsCache,
   ...request
 }: SkillRequest & { projectsCache: ProjectsCache | null }) => {
   const { skillCount } = buildProjectRegistry(projectsCache, request.projectScope)
-  return selectSkills({ ...request, skillCount })
+  return chooseSkills({ ...request, skillCount })
 }
 
 type Hearers = Pick<Parameters<typeof createPlanNotes>[0], 'emitPlanning' | 'debug'>

@@ -9,7 +9,7 @@ import {
   READS,
   todoDraft,
 } from '../../testing/openConnectors'
-import { resolveStepVias } from '../planner/planSteps'
+import { findRoutes } from '../planner/planSteps'
 import type { ApiSummary, McpSummary } from '../projects/projectsCache'
 import { chatConnections } from './forModels/chatConnections'
 
@@ -210,7 +210,7 @@ test('a plan names the operations of its steps exactly', async () => {
     destructive: false,
     via,
   }))
-  expect(resolveStepVias(steps, connections).map(({ via }) => via)).toEqual([
+  expect(findRoutes(steps, connections).map(({ via }) => via)).toEqual([
     {
       connector: 'Home/Shop',
       operation: 'list',

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { contextTerms, type SkillHit, selectPlanSkills } from './planSkills'
+import { chooseSkills, contextTerms, type SkillHit } from './planSkills'
 
 const none = { skills: [], listedSkills: [], skillQuery: null }
 const weak = [2, 8]
@@ -26,7 +26,7 @@ test('the five best strong matches are attached, and all others listed', async (
   const debug = vi.fn()
   const keywords = [' Outlook ', ' ', ...Array(12).fill('PDF')]
   const out = { ...request.out, keywords }
-  const selection = await selectPlanSkills({
+  const selection = await chooseSkills({
     ...request,
     out,
     projectSkills: { searchSkills },
@@ -48,7 +48,7 @@ test('the five best strong matches are attached, and all others listed', async (
 test('without keywords the words of the plan are searched for', async () => {
   const searchSkills = async () => ({ ok: true as const, catalogue: 30, hits: [] })
   const skillQuery = { terms: ['Send the report', 'It is sent Mail it'], context: ['linux'] }
-  const selection = await selectPlanSkills({ ...request, projectSkills: { searchSkills } })
+  const selection = await chooseSkills({ ...request, projectSkills: { searchSkills } })
   expect(selection).toEqual({ ...none, skillQuery })
 })
 
@@ -56,11 +56,11 @@ test('a plan goes ahead without skills when there are none or the service fails'
   const searchSkills = vi.fn(async () => ({ ok: false as const, error: 'busy', status: 503 }))
   const debug = vi.fn()
   const projectSkills = { searchSkills }
-  expect(await selectPlanSkills({ ...request, skillCount: 0, projectSkills })).toEqual(none)
-  expect(await selectPlanSkills(request)).toEqual(none)
+  expect(await chooseSkills({ ...request, skillCount: 0, projectSkills })).toEqual(none)
+  expect(await chooseSkills(request)).toEqual(none)
   expect(searchSkills).not.toHaveBeenCalled()
 
-  expect(await selectPlanSkills({ ...request, projectSkills, debug })).toEqual(none)
+  expect(await chooseSkills({ ...request, projectSkills, debug })).toEqual(none)
   const line = { status: 503, transport: false, error: 'busy' }
   expect(debug).toHaveBeenCalledWith('planner.skillSearchFailed', line)
 })

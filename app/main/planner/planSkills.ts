@@ -38,7 +38,7 @@ type Request = {
 }
 
 /** Finds the saved skills that a plan needs, so that its run opens with them. */
-export const selectPlanSkills = async ({
+export const chooseSkills = async ({
   skillCount,
   projectScope: { projectId, platform },
   projectSkills,

@@ -9,7 +9,7 @@ export const planStepsFromOutline = (
   startNumber: number,
   connections?: ChatConnections,
 ): PlanStep[] =>
-  resolveStepVias(outline.slice(0, MAX_PLAN_STEPS), connections).map(
+  findRoutes(outline.slice(0, MAX_PLAN_STEPS), connections).map(
     ({ title, intent, successCriterion, destructive, via }, index) => ({
       id: `step_${startNumber + index}`,
       title,
@@ -27,7 +27,7 @@ export const countSteps = ({ steps }: Pick<Plan, 'steps'>) =>
   steps.length === 1 ? '1 step' : `${steps.length} steps`
 
 /** Leaves a step its connection only where that has the operation, and gives both their exact names. */
-export const resolveStepVias = (steps: PlanOutlineStep[], connections?: ChatConnections) =>
+export const findRoutes = (steps: PlanOutlineStep[], connections?: ChatConnections) =>
   steps.map(({ via, ...step }) => ({
     ...step,
     via: via && connections ? findRoute(via, connections) : null,

@@ -4,9 +4,9 @@ import type { Run } from '../runParts/run'
 import { summarizeError } from '../state/debugLog'
 import type { RunPlan } from './approvedPlan'
 import type { Driving } from './driving'
-import { extractLesson } from './followUps/lesson'
+import { learnLesson } from './followUps/lesson'
 import type { RecapTails } from './followUps/recapTails'
-import { draftSkill } from './followUps/skillDraft'
+import { learnSkill } from './followUps/skillDraft'
 import { driveToEnd } from './recovery/driveToEnd'
 import { askAboutFoundGoal } from './recovery/foundGoal'
 import type { ReportTerminal } from './reportTerminal'
@@ -44,12 +44,12 @@ export const createRunCua = ({
     if (!end.ok) return end
     if (end.kind === 'done') {
       const { recap, ...done } = end
-      await draftSkill(run, done)
+      await learnSkill(run, done)
       startRecap(run, recap)
       return done
     }
     if (end.kind !== 'message' || !('failureDetail' in end)) return end
-    await extractLesson(run, end)
+    await learnLesson(run, end)
     if (!end.handback) return end
     return (await askAboutFoundGoal(run, end.handbackMessage)) ?? end
   }

@@ -67,7 +67,7 @@ export const measureText = (text: string, scale = 1): Size => ({
 })
 
 /** Draws digits and letters, from their top left corner. Other characters leave a gap. */
-export const drawString = (
+export const drawText = (
   bitmap: Bitmap,
   { x, y }: Point,
   text: string,
@@ -83,14 +83,14 @@ export const drawString = (
         width: scale,
         height: scale,
       }
-      fillRect(bitmap, block, colour)
+      fillRectangle(bitmap, block, colour)
     }
     left += (CHAR_W + GAP) * scale
   }
 }
 
 /** Lays a colour over the pixels of a rectangle. What lies outside the picture is left out. */
-export const fillRect = (
+export const fillRectangle = (
   { pixels, width, height }: Bitmap,
   rectangle: Rectangle,
   { red, green, blue, alpha }: Colour,

@@ -6,7 +6,7 @@ import {
   gridDimensions,
   isDockRow,
 } from './cellCoords'
-import { type Bitmap, drawString, fillRect, measureText } from './gridFont'
+import { type Bitmap, drawText, fillRectangle, measureText } from './gridFont'
 import { roundHalfUp } from './roundHalfUp'
 
 const LINE_RGBA = { red: 255, green: 220, blue: 0, alpha: 90 }
@@ -32,14 +32,14 @@ export const createGridOverlay = ({ nativeImage }: Pick<Platform, 'nativeImage'>
     if (image.isEmpty()) throw new Error('gridOverlay: invalid image.')
     const size = image.getSize()
     const pixels = image.toBitmap()
-    drawGridOnBitmap({ pixels, ...size }, options)
+    drawGrid({ pixels, ...size }, options)
     return nativeImage.createFromBitmap(pixels, size).toDataURL()
   }
   return { overlayGridOnDataUrl }
 }
 
 /** Changes the pixels that it is given. */
-export const drawGridOnBitmap = (bitmap: Bitmap, options: GridOptions = {}) => {
+export const drawGrid = (bitmap: Bitmap, options: GridOptions = {}) => {
   const { width, height } = bitmap
   const cellW = options.cellW || DEFAULT_CELL_W
   const cellH = options.cellH || DEFAULT_CELL_H
@@ -51,11 +51,11 @@ export const drawGridOnBitmap = (bitmap: Bitmap, options: GridOptions = {}) => {
 
   for (let col = 0; col <= cols; col++) {
     const x = Math.min(leftOf(col), width - 1)
-    fillRect(bitmap, { x, y: 0, width: 1, height }, LINE_RGBA)
+    fillRectangle(bitmap, { x, y: 0, width: 1, height }, LINE_RGBA)
   }
   for (let row = 0; row <= rows; row++) {
     const y = Math.min(topOf(row), height - 1)
-    fillRect(bitmap, { x: 0, y, width, height: 1 }, LINE_RGBA)
+    fillRectangle(bitmap, { x: 0, y, width, height: 1 }, LINE_RGBA)
   }
 
   const drawLabel = (col: number, row: number) => {
@@ -74,8 +74,8 @@ export const drawGridOnBitmap = (bitmap: Bitmap, options: GridOptions = {}) => {
       width: text.width + 2 * padding,
       height: text.height + 2 * padding,
     }
-    fillRect(bitmap, background, LABEL_BG_RGBA)
-    drawString(bitmap, { x, y }, id, LABEL_TEXT_RGBA, scale)
+    fillRectangle(bitmap, background, LABEL_BG_RGBA)
+    drawText(bitmap, { x, y }, id, LABEL_TEXT_RGBA, scale)
   }
   for (let row = 0; row < rows; row++) {
     for (let col = 0; col < cols; col++) drawLabel(col, row)

@@ -1,7 +1,7 @@
 import type { Rectangle, Size } from '../platform/desktop'
 import type { Platform } from '../platform/platform'
 import { clamp } from './clamp'
-import { fillRect } from './gridFont'
+import { fillRectangle } from './gridFont'
 import { roundHalfUp } from './roundHalfUp'
 
 const BLACK = { red: 0, green: 0, blue: 0, alpha: 255 }
@@ -59,7 +59,7 @@ export const createImageOps = ({ nativeImage }: Pick<Platform, 'nativeImage'>) =
     const height = clamp(roundHalfUp(rectangle.height), 0, size.height - y)
     if (width === 0 || height === 0) return dataUrl
     const pixels = image.toBitmap()
-    fillRect({ pixels, ...size }, { x, y, width, height }, BLACK)
+    fillRectangle({ pixels, ...size }, { x, y, width, height }, BLACK)
     return nativeImage.createFromBitmap(pixels, size).toDataURL()
   }
 

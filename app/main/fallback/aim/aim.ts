@@ -44,7 +44,7 @@ const chooseVisionModel = createVisionModels()
  * that place is magnified. What is not seen there again does not count as found. It fails for what it does not find,
  * and the error then says where it has looked, as `aimVetoes`.
  */
-export const aimClickTarget = async (request: AimRequest): Promise<AimResult> => {
+export const aimAt = async (request: AimRequest): Promise<AimResult> => {
   const { target, surface, surfaceInferred, settingsState, apiKey, callModel, onLog } = request
   const { showScreen, showLauncher, magnify } = createAimPictures(request)
   const visionModel = chooseVisionModel(settingsState)

@@ -8,7 +8,7 @@ import { noteLesson } from '../../state/memory/pendingFacts'
 type Failure = { outcome: string; failureDetail?: string; handbackMessage?: string }
 
 /** Asks the user whether later runs with a similar goal are to know what this one has taught. It never fails. */
-export const extractLesson = async (run: Run, failure: Failure) => {
+export const learnLesson = async (run: Run, failure: Failure) => {
   const { chat, user, models, settingsState, debug } = run
   if (!user.lessons) return
   try {

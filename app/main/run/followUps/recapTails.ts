@@ -8,7 +8,7 @@ import { summarizeError } from '../../state/debugLog'
 const LONGEST_WAIT_MS = 15_000
 
 /** Lets a finished run take its notes, and counts what they have cost. */
-export const finishRecap = async (
+export const takeNotes = async (
   { chat }: { chat: Pick<Chat, 'changePlan'> },
   recap: () => Promise<Recap>,
 ) => {
@@ -30,7 +30,7 @@ export const createRecapTails = ({ longestWaitMs = LONGEST_WAIT_MS } = {}) => {
 
   return {
     startRecap: ({ chat, debug }: Pick<Run, 'chat' | 'debug'>, recap: () => Promise<Recap>) => {
-      const tail = finishRecap({ chat }, recap).catch((error) =>
+      const tail = takeNotes({ chat }, recap).catch((error) =>
         debug('cua.recapTailFailed', { error: summarizeError(error).message }),
       )
       tails.set(chat.id, tail)

@@ -14,7 +14,7 @@ export const ESCALATION_WHAT: Record<EscalationReason, string> = {
 }
 
 /** Hands a run over to the deeper model, which begins with the screen as it is and the report of the one before. */
-export const escalate = async (
+export const changeModel = async (
   { chat, emitStatus, debug }: Pick<Run, 'chat' | 'emitStatus' | 'debug'>,
   { reason, report = '' }: { reason: EscalationReason; report?: string },
 ) => {

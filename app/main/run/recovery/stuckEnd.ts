@@ -20,7 +20,7 @@ const SENTENCES: Record<StuckReason, string> = {
 }
 
 /** Ends a run for which no other way was found. */
-export const endStuckRun = async (
+export const endStuck = async (
   { chat, debug }: Pick<Run, 'chat' | 'debug'>,
   { reason, blocker }: Stuck,
 ): Promise<StuckEnd> => {

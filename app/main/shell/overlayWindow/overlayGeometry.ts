@@ -15,7 +15,7 @@ export const overlayLengths = (scale: number) => ({
 type OverlayLengths = ReturnType<typeof overlayLengths>
 
 /** Where the window is if it can be dragged from there, or else in the corner of the display. */
-export const placeOnDisplay = (
+export const placeOverlay = (
   place: Point | null,
   { workArea }: Pick<Display, 'workArea'>,
   { width, inset, grip }: OverlayLengths,
@@ -33,7 +33,7 @@ export const placeOnDisplay = (
 }
 
 /** The window is as high as the content of its page, within limits. Near the end of the display it grows upwards. */
-export const fitBounds = (
+export const fitOverlay = (
   { x, y }: Point,
   contentHeight: number,
   { workArea }: Pick<Display, 'workArea'>,

@@ -56,7 +56,7 @@ type Realign = () => Promise<Aligned>
  * Puts the pointer on a target, and tells whether it is there. What a model sees never makes up for a pointer that is
  * measured elsewhere.
  */
-export const confirmClickReady = async (request: ClickRequest): Promise<ClickConfirmation> => {
+export const confirmClick = async (request: ClickRequest): Promise<ClickConfirmation> => {
   const { lockedCell, lockedCapture, refreshImageDataUrl } = request
   const align = async (passes: number) => {
     const { aim } = lockedCapture

@@ -10,7 +10,7 @@ export type PlannerRequest = PlannerContext &
   }
 
 /** Asks the planner what a goal needs: an answer in words, a connection to set up, or the steps of a plan. */
-export const generatePlan = ({
+export const requestPlan = ({
   requestStructuredJson,
   settingsState,
   apiKey,
