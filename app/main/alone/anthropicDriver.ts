@@ -1,8 +1,9 @@
+import { anthropicView } from '../computerUse/drivers/anthropicDriver/pictures'
+
 // The driver over the Messages interface, with the rules by which it reads and answers a model.
 export { NOT_EXECUTED_AFTER_FAILURE } from '../computerUse/drivers/anthropicDriver/answers'
 export { createAnthropicCuDriver } from '../computerUse/drivers/anthropicDriver/anthropicDriver'
 export { mapAnthropicAction, splitKeyCombo } from '../computerUse/drivers/anthropicDriver/members'
-export { targetDisplay } from '../computerUse/drivers/anthropicDriver/pictures'
 export { normalizeAnthropic } from '../computerUse/drivers/anthropicDriver/reply'
 export {
   ANTHROPIC_ZOOM_LINE,
@@ -10,3 +11,7 @@ export {
   resolveBaseUrl,
   resolveModel,
 } from '../computerUse/drivers/anthropicDriver/request'
+
+/** The size of the picture that the model gets of a capture. */
+export const targetDisplay = (width?: number, height?: number) =>
+  anthropicView({ width, height }).display

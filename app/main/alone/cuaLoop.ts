@@ -3,7 +3,6 @@ import type { LoopOptions } from '../computerUse/loop/openDrive'
 import type { Ended } from '../planner/goalReached'
 import { type RunContext as GivenRun, runOf } from './runOf'
 
-export { isPauseLabel } from '../computerUse/loop/cards/stopped'
 export { userActionChoices } from '../computerUse/loop/cards/userAction'
 export { markAllStepsDone } from '../computerUse/loop/endings/done'
 export { MAX_AUTO_CONTINUATIONS, MAX_TURNS } from '../computerUse/loop/endings/turnLimit'
@@ -41,6 +40,10 @@ export const runCuaLoop = async (context: RunContext, conversationId: string) =>
     judgeEnd: judgeEnd ?? (requestStructuredJson ? undefined : judgeBySteps),
   })
 }
+
+/** Whether a line of a stored plan says that its run waits after a Stop, or for credits. It may be of an earlier version. */
+export const isPauseLabel = (label: string) =>
+  ['Stopped by you', 'Out of credits'].some((start) => label.startsWith(start))
 
 const noModel = () => Promise.reject(new Error('This run has no model.'))
 const NO_MODEL = { postModelRequest: noModel, requestStructuredJson: noModel }

@@ -1,5 +1,6 @@
 import type { PlannedStep } from '../computerUse/drivers/computerUseDriver'
 import { openingText } from '../computerUse/drivers/instructions'
+import { DEFAULT_DISPLAY, standardView } from '../computerUse/drivers/responsesDriver/view'
 
 // The driver over the Responses interface, with its rules, and the words that both drivers share.
 export {
@@ -17,10 +18,8 @@ export { canonicalMetaAction } from '../computerUse/drivers/responsesDriver/meta
 export { createOpenAiCuaDriver } from '../computerUse/drivers/responsesDriver/responsesDriver'
 export {
   DEFAULT_DISPLAY,
-  MAX_DISPLAY_WIDTH,
   rescaleAction,
   rescaleResponse,
-  targetDisplay,
 } from '../computerUse/drivers/responsesDriver/view'
 
 /** What a conversation opens with. Only the goal has to be there. */
@@ -48,3 +47,9 @@ export const buildGoalText = (
     amendmentsText,
     connectorsText,
   })
+
+export const MAX_DISPLAY_WIDTH = DEFAULT_DISPLAY.width
+
+/** The size of the picture that the model gets of a capture. */
+export const targetDisplay = (width?: number, height?: number) =>
+  standardView({ width, height }).display

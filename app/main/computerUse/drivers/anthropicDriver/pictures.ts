@@ -21,10 +21,6 @@ export type ImageOptions = Pick<CuaDriverOptions, 'resize'> & {
   crop: (dataUrl: string, rectangle: Rectangle) => string
 }
 
-/** The size of the picture that the model gets of a capture. */
-export const targetDisplay = (width?: number, height?: number) =>
-  anthropicView({ width, height }).display
-
 export const anthropicView = (capture: Capture) => viewWithin(ANTHROPIC_DISPLAY, capture)
 
 /** Puts captures into messages. */

@@ -3,24 +3,10 @@ import type { NormalizedResponse } from '../../../modelAccess/interfaces/respons
 import { type Capture, STANDARD_DISPLAY, viewWithin } from '../../../modelAccess/modelView'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
-/** Stands for a capture whose size nobody knows. */
+/** Stands for a capture whose size nobody knows. Clicks hit worse on wider pictures. */
 export const DEFAULT_DISPLAY = STANDARD_DISPLAY
-/**
- * Clicks hit worse on wider pictures.
- *
- * @public
- */
-export const MAX_DISPLAY_WIDTH = DEFAULT_DISPLAY.width
 
 export const standardView = (capture: Capture) => viewWithin(DEFAULT_DISPLAY, capture)
-
-/**
- * The size of the picture that the model gets of a capture.
- *
- * @public
- */
-export const targetDisplay = (captureW?: number, captureH?: number) =>
-  standardView({ width: captureW, height: captureH }).display
 
 /** Turns pixels of the picture into pixels of the capture. */
 export const rescaleAction = (action: CuaAction, scaleX: number, scaleY: number): CuaAction => {

@@ -28,14 +28,6 @@ const WORDS: Record<Cut, { label: string; record: string; status: string }> = {
     status: 'The model does not answer',
   },
 }
-/**
- * Whether a line says that its run waits after a Stop, or for credits. For those who read plans as they are stored, which
- * may be worded as in an earlier version.
- *
- * @public
- */
-export const isPauseLabel = (label: string) =>
-  ['Stopped by you', 'Out of credits'].some((start) => label.startsWith(start))
 
 const UNANSWERED =
   'I could not reach the model, so I have paused. Let me resume once it answers again, or you are back online: I go on from here.'
