@@ -1,7 +1,11 @@
 import { takesKey } from '../../../shared/definitions'
-import type { ConnectionBase } from './connection'
 
-export type Auth = Pick<ConnectionBase, 'auth' | 'authParam'>
+/** How a connection takes the user's key. */
+export type Auth = {
+  auth: string
+  /** The header, the query parameter or the dotted path in the body that carries the key. */
+  authParam: string | null
+}
 
 /** Whether the user has to give a key first, or to sign in. */
 export const needsKey = ({ auth }: Pick<Auth, 'auth'>) => auth === 'oauth' || takesKey(auth)

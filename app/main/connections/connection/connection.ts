@@ -1,3 +1,4 @@
+import type { Auth } from './auth'
 import type { ApiOperation } from './operations/apiOperations'
 import type { ToolOperation } from './operations/toolOperations'
 
@@ -19,7 +20,7 @@ export type McpConnection<Operation extends OperationSummary = ToolOperation> = 
   ops: Operation[]
 }
 
-export type ConnectionBase = {
+export type ConnectionBase = Auth & {
   /** What plans and models call it: "My connections/Todo". */
   key: string
   /** What its key, its sign-in and its grants are saved under. */
@@ -32,9 +33,6 @@ export type ConnectionBase = {
   access: string
   projectId: string | null
   host: string
-  auth: string
-  /** The header, the query parameter or the dotted path in the body that carries the key. */
-  authParam: string | null
   /** Where the user gets the key. */
   authHelp: string | null
 }
