@@ -8,6 +8,8 @@ import { examplePlan } from '../../testing/examplePlan'
 import { exampleCache, exampleProject } from '../../testing/exampleProjects'
 import { startProgram } from '../../testing/program/startProgram'
 import { userDataPathOf } from '../../testing/program/userDataPathOf'
+import { waitUntil } from '../../testing/waitUntil'
+import { newWarehouse } from '../account/reports/velmoRunReport'
 import { noteFact, noteLesson } from '../state/memory/pendingFacts'
 import { createStorage } from '../state/storage/storage'
 
@@ -30,6 +32,10 @@ noteLesson(plan, owner, lesson)
 const storage = createStorage({ userDataPath })
 const { id: finishedChat } = await storage.createConversation({ owner })
 await storage.saveConversationPlan({ conversationId: finishedChat, plan })
+/** Of whoever uses a key of their own. The program was killed in the middle of its run. */
+const { id: leftChat } = await storage.createConversation()
+const left = examplePlan({ approved: true, status: 'running', warehouse: newWarehouse() })
+await storage.saveConversationPlan({ conversationId: leftChat, plan: left })
 
 const program = await startProgram(desktop)
 afterAll(async () => {
@@ -84,7 +90,11 @@ test('a setting that is saved changes the theme of the pages, and whose chats an
   const change = { darkMode: true, provider: 'openai' }
   expect(await invoke(IPC.Settings.Set, change)).toMatchObject({ ...change, apiKeyPresent: false })
   expect(await lastPush(IPC.Events.Theme)).toEqual({ darkMode: true })
-  expect(await invoke(IPC.Conversations.List)).toEqual([])
+  expect(await invoke(IPC.Conversations.List)).toMatchObject([{ id: leftChat }])
+  await waitUntil('the run that nobody works on is closed', async () => {
+    const { plan } = await invoke(IPC.Conversations.Get, { conversationId: leftChat })
+    return plan?.status === 'blocked'
+  })
   expect(await invoke(IPC.Memory.List)).toEqual({ facts: [], hidden: 1 })
 
   await invoke(IPC.Settings.Set, { provider: 'velmolink' })
