@@ -218,12 +218,14 @@ test.each([
 })
 
 test('a run is this process’s own by its id, whatever the clock says', async () => {
-  const { sweepAtStart, storage, addChat } = await start()
+  const { sweep, sweepAtStart, storage, addChat } = await start()
   const inAnHour = new Date(Date.now() + 3_600_000).toISOString()
   const left = await addChat(runOf('left', {}, { startedAt: inAnHour }))
   const own = await addChat(runOf('own', {}, { startedAt: BEFORE }))
   noteBegunHere('own')
   await sweepAtStart()
+  // A page that was lost had asked about its plan, and the next one got the yes.
+  await sweep()
   const statusOf = async (id: string) => (await storage.getConversation(id)).plan?.status
   expect([await statusOf(left), await statusOf(own)]).toEqual(['blocked', 'running'])
 })
