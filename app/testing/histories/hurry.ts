@@ -5,6 +5,8 @@ import timers from 'node:timers/promises'
 
 /** So many seconds of the program pass in one second of the test. */
 const HASTE = 50
+/** From then on it has passed so fast. A process that starts later finds a later time. */
+const BEGIN = Date.UTC(2026, 11, 1)
 
 /**
  * Lets time pass faster for all programs in this process, and gives them what the test says in place of the processes
@@ -13,7 +15,7 @@ const HASTE = 50
 export const hurry = ({ spawn }: { spawn: typeof childProcess.spawn }) => {
   const { setTimeout: later, setInterval: again } = globalThis
   const { now } = Date
-  const begin = now()
+  const SlowDate = Date
   const laterAwaited = timers.setTimeout
   const precise = performance.now.bind(performance)
 
@@ -21,7 +23,14 @@ export const hurry = ({ spawn }: { spawn: typeof childProcess.spawn }) => {
     ((run: () => void, ms = 0, ...given: []) => call(run, ms / HASTE, ...given)) as typeof later
   globalThis.setTimeout = hasten(later)
   globalThis.setInterval = hasten(again as typeof later) as typeof again
-  Date.now = () => Math.round(begin + (now() - begin) * HASTE)
+  const hastenTime = (time: number) => Math.round(BEGIN + (time - BEGIN) * HASTE)
+  globalThis.Date = class extends SlowDate {
+    static override now = () => hastenTime(now())
+    constructor(...given: []) {
+      super(...((given.length > 0 ? given : [Date.now()]) as []))
+    }
+  } as DateConstructor
+  Object.defineProperty(performance, 'timeOrigin', { value: hastenTime(performance.timeOrigin) })
   performance.now = () => precise() * HASTE
   timers.setTimeout = ((ms = 0, ...given: []) =>
     laterAwaited(ms / HASTE, ...given)) as typeof laterAwaited

@@ -17,7 +17,15 @@ const UNLOCK_MS = 6000
 
 /** What a picture of the screen says, in place of pixels. */
 export type Picture = { touches: number; acts: number }
-export type Posted = { what: string; x: number; y: number; text?: string; window: string }
+export type Posted = {
+  what: string
+  x: number
+  y: number
+  text?: string
+  window: string
+  /** The program knows that the screen is locked. */
+  isBehindLock: boolean
+}
 
 type Options = {
   /** Has the program, and all that it keeps. */
@@ -42,6 +50,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
   const browser = createSiteBrowser()
   const handlers = new Map<string, RequestHandler>()
   const appEvents = new EventEmitter()
+  const powerEvents = new EventEmitter()
 
   const notes: Window = { title: 'Notes', isOwn: false, isShown: true, text: '' }
   /** Front to back. */
@@ -59,13 +68,17 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
   let pointer = { x: 0, y: 0 }
   let clipboard = ''
   let isKeyringLocked = false
+  let lock: 'open' | 'locked' | 'noticed' = 'open'
+  /** What the program has taken for the time of a run, and has to give back. */
+  const taken = new Set<string>()
   /** What watches mouse and keyboard for the program, while a run drives. */
   let hook: EventEmitter | null = null
 
   const post = (what: string, text?: string) => {
     acts++
     usedAt = Date.now()
-    onPosted({ what, ...pointer, text, window: inFront()?.title ?? '' })
+    const window = inFront()?.title ?? ''
+    onPosted({ what, ...pointer, text, window, isBehindLock: lock === 'noticed' })
   }
   const input: SyntheticInput = {
     moveMouse: (x, y) => {
@@ -92,6 +105,14 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
     if (window) window.text += text
   }
 
+  /** Whoever comes back types their password first. */
+  const unlockScreen = () => {
+    if (lock === 'open') return
+    lock = 'open'
+    touches++
+    usedAt = Date.now()
+    tellHook(KEY_PRESSED)
+  }
   const tellHook = (type: number) => {
     const event = { type, x: 1200, y: 700, at: Date.now() }
     hook?.emit('message', { type: 'input', event })
@@ -124,6 +145,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
         openDevTools: () => {},
         setWindowOpenHandler: () => {},
         on: pageEvents.on.bind(pageEvents),
+        emit: pageEvents.emit.bind(pageEvents),
       },
       loadFile: async () => {
         setTimeout(() => {
@@ -221,13 +243,29 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
         clipboard = text
       },
     },
-    globalShortcut: { register: () => true, unregister: () => {} },
+    globalShortcut: {
+      register: () => {
+        taken.add('the keys that stop a run')
+        return true
+      },
+      unregister: () => taken.delete('the keys that stop a run'),
+    },
     powerMonitor: {
       getSystemIdleTime: () => Math.floor((Date.now() - usedAt) / 1000),
-      getSystemIdleState: () => 'active',
-      on: () => {},
+      getSystemIdleState: () => {
+        if (lock === 'open') return 'active'
+        lock = 'noticed'
+        return 'locked'
+      },
+      on: (_event: 'resume', listener: () => void) => powerEvents.on('resume', listener),
     },
-    powerSaveBlocker: { start: () => 1, stop: () => {} },
+    powerSaveBlocker: {
+      start: () => {
+        taken.add('the light of the screen')
+        return 1
+      },
+      stop: () => taken.delete('the light of the screen'),
+    },
     screenshots: {
       listDisplays: async () => [{ name: 'one', left: 0, top: 0, ...SIZE }],
       capture: async () => {
@@ -258,12 +296,28 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
     lockKeyring: () => {
       isKeyringLocked = true
     },
+    lockScreen: () => {
+      lock = 'locked'
+    },
+    unlockScreen,
+    wake: () => void powerEvents.emit('resume'),
+    /** The main page crashes, and loads anew. */
+    crashPage: () => {
+      appEvents.emit('render-process-gone', {}, main?.webContents, { reason: 'crashed' })
+      setTimeout(() => main?.webContents.emit('did-finish-load'), 1000)
+    },
+    /** What is not as it was before a run. */
+    findTaken: () => [
+      ...taken,
+      ...shown().flatMap(({ title }) => (title === OVERLAY_TITLE ? ['a place on the screen'] : [])),
+    ],
     /** The program begins to watch mouse and keyboard. */
     watch: (watcher: EventEmitter) => {
       hook = watcher
     },
     /** The user clicks into a window, or brings it to the front. */
     press: (title: string) => {
+      unlockScreen()
       touches++
       usedAt = Date.now()
       const window = windows.find((one) => one.title === title)
@@ -272,6 +326,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
     },
     /** The user types into the window in front. */
     type: (text: string) => {
+      unlockScreen()
       touches++
       usedAt = Date.now()
       type(text)

@@ -1,7 +1,10 @@
 import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { IPC, type RequestChannel } from '../../shared/ipc'
 import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
+import type { ScheduleFire } from '../../shared/records/schedule'
+import { todoDraft } from '../openConnectors'
 import type { startVelmoService } from '../velmoService/velmoService'
+import { createEvents } from './createEvents'
 import { emailOf, markOf, ownersIn, PEOPLE, type Person, personOf } from './people'
 import type { Random } from './random'
 import type { Desktop } from './startDesktop'
@@ -14,6 +17,7 @@ const OFTEN = ['write', 'write here', 'take over', 'sign out'] as const
 type Chat = { id: string; mark: string }
 /** A stay of somebody at the program. */
 type Visit = { person: Person; chats: Chat[] }
+type Asking = Omit<AgentStep, 'conversationId'>
 type Asked = [channel: string, argument: unknown]
 type Dependencies = {
   random: Random
@@ -21,16 +25,35 @@ type Dependencies = {
   service: Awaited<ReturnType<typeof startVelmoService>>
   note: (what: string) => void
   onProblem: (problem: string) => void
+  /** Whose chats the program shows. */
+  owner: () => Person
+  /** Somebody starts a second copy of the program. */
+  startAgain: () => void
 }
 
 /**
  * People who use the program one after another. Each gives it goals and answers its cards. What else they do, at any
  * moment, is in `acts`.
  */
-export const startPeople = ({ random, desktop, service, note, onProblem }: Dependencies) => {
+export const startPeople = ({
+  random,
+  desktop,
+  service,
+  note,
+  onProblem,
+  owner,
+  startAgain,
+}: Dependencies) => {
   let visit: Visit | null = null
+  /** Those whose chats were listed. */
+  const listed = new Set<Person>()
   /** Who has asked to be signed out, until they are. */
   let leaving: Person | null = null
+  /** The page that is open now. What another one has asked for is answered to nobody. */
+  let page = {}
+  /** The goals of which the page tells, up to their ends. */
+  let pursued = 0
+  let isWriting = false
   const asked: Asked[] = []
   const unanswered = new Set<Promise<unknown>>()
 
@@ -47,6 +70,7 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
   ) => {
     const during = visit
     asked.push([channel, argument])
+    if (String(channel) === IPC.Conversations.List) listed.add(owner())
     const answered = desktop.ask(channel, argument) as Promise<Answer>
     unanswered.add(answered)
     try {
@@ -73,6 +97,12 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
     return done
   }
 
+  const beginVisit = (person: Person) => {
+    visit = { person, chats: [] }
+    // A page does so for whoever comes.
+    void ask(IPC.Conversations.List)
+    return visit
+  }
   const signIn = async (person: Person) => {
     note(`${person} comes`)
     if (person === 'all') {
@@ -82,8 +112,7 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
       await desktop.signInOnSite(service.address, emailOf(person))
       await answer
     }
-    visit = { person, chats: [] }
-    return visit
+    return beginVisit(person)
   }
   const signOut = async () => {
     if (!visit || leaving) return
@@ -95,37 +124,73 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
     note(`${leaving} has gone`)
     leaving = null
   }
+  const leave = async () => {
+    await byHand(signOut)
+    while (leaving) await sleep(100)
+  }
 
-  const openChat = async () => {
+  const openChat = async (projectId?: string | null) => {
     const present = visit
-    const created = await ask(IPC.Conversations.Create, { draftIds: [] })
+    const created = await ask(IPC.Conversations.Create, { draftIds: [], projectId })
     if (!created) return null
     const chat = { id: created.id, mark: markOf(personOf(created.owner)) }
     present?.chats.push(chat)
     return chat
   }
+  const newGoal = (mark: string) => ({
+    userText: `Write it, and remember that I like ${mark}`,
+    // The run begins while its user may have gone on to something else.
+    autonomous: random.below(2) === 0,
+  })
   /** Gives a goal, and answers its cards up to its end. */
-  const pursue = async ({ id, mark }: Chat) => {
+  const pursue = async ({ id, mark }: Chat, first: Asking = newGoal(mark)) => {
     const present = visit
-    const step = async (more: Omit<AgentStep, 'conversationId'>) => {
+    const openPage = page
+    const step = async (more: Asking) => {
       note(`step ${JSON.stringify(more)}`)
       const result = await ask(IPC.Agent.Step, { conversationId: id, ...more })
       note(`answer ${JSON.stringify(result)}`)
-      return result
+      return page === openPage ? result : null
     }
-    let result = await step({
-      userText: `Write it, and remember that I like ${mark}`,
-      // The run begins while its user may have gone on to something else.
-      autonomous: random.below(2) === 0,
-    })
-    for (let cards = 0; cards < MOST_CARDS && result && isPending(result); cards++) {
-      await byHand(() => sleep(300))
-      if (visit !== present) return
-      result = await step(answerTo(result, random))
+    pursued++
+    try {
+      let result = await step(first)
+      for (let cards = 0; cards < MOST_CARDS && result && isPending(result); cards++) {
+        await byHand(() => sleep(300))
+        if (visit !== present || page !== openPage) return
+        result = await step(answerTo(result, mark, random))
+      }
+    } finally {
+      if (page === openPage) pursued--
     }
   }
-  const stay = async (person: Person) => {
-    const present = await signIn(person)
+  /** The page does this by itself. */
+  const runDueTask = async (fire: ScheduleFire) => {
+    const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
+    const decline = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
+    if (pursued > 0) return ask(IPC.Schedule.FireAck, decline)
+    if (isWriting) return ask(IPC.Schedule.FireAck, { ...decline, isWriting })
+    const chat = await openChat(projectId)
+    if (!chat) return
+    const userText = `Run my saved task "${qualifiedName}" ${chat.mark}.`
+    await pursue(chat, { userText, autonomous: true, scheduledTaskId, fireNonce })
+  }
+  /** A new page shows what the one before has left, and asks again about a plan. */
+  const answerOldCard = async () => {
+    const [newest] = (await ask(IPC.Conversations.List)) ?? []
+    const chat = newest && (await ask(IPC.Conversations.Get, { conversationId: newest.id }))
+    if (chat?.plan?.status !== 'awaiting_approval') return
+    await pursue({ id: chat.id, mark: markOf(personOf(chat.owner)) }, { approvePlan: true })
+  }
+  const losePage = async () => {
+    page = {}
+    pursued = 0
+    isWriting = false
+    desktop.crashPage()
+    await sleep(2000)
+    await answerOldCard()
+  }
+  const stay = async (present: Visit) => {
     for (let goals = 1 + random.below(2); goals > 0 && visit === present; goals--) {
       const chat = await byHand(openChat)
       if (chat && visit === present) await pursue(chat)
@@ -133,7 +198,10 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
   }
 
   /** No press does this: the page tells it by itself. */
-  const tellOfWriting = (composing: boolean) => void desktop.ask(IPC.Turn.Compose, { composing })
+  const tellOfWriting = (composing: boolean) => {
+    isWriting = composing
+    void desktop.ask(IPC.Turn.Compose, { composing })
+  }
   /** Types a text, with pauses, into a window. */
   const type = async (title: string, text: string) => {
     const pauseMs = random.pick([200, 1000, 3000])
@@ -167,12 +235,12 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
     'take over': () => desktop.press('Notes'),
     'resume now': () => void ask(IPC.Turn.ResumeNow),
     stop: () => void ask(IPC.Tools.Stop),
-    'sign out': () => void signOut(),
-    'sign out elsewhere': () => {
-      // Somebody withdraws the key of this computer on the service's site.
-      const account = service.accounts.find(visit && emailOf(visit.person))
-      if (account) service.accounts.keys.withdrawAll(account)
+    'stop, and write': async () => {
+      void ask(IPC.Tools.Stop)
+      await sleep(700)
+      await write('Notes', 'dear anna')
     },
+    'sign out': () => void signOut(),
     write: () => write('Notes', 'dear anna'),
     'write here': () => write('VelmoLink', 'and then'),
     'write to the run': () => {
@@ -201,20 +269,49 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
       if (!chat) return
       void ask(IPC.Memory.CommitPending, { conversationId: chat.id, keepIds: ['pf_1', 'pf_2'] })
     },
-    'lock the keyring': desktop.lockKeyring,
+    'start the program again': async () => {
+      desktop.press('the icon of the program')
+      await sleep(random.pick([1000, 10_000]))
+      startAgain()
+    },
+    'schedule a task, and leave': async () => {
+      const projects = (await ask(IPC.Projects.List))?.library ?? []
+      const task = projects.flatMap(({ tasks }) => tasks)[0]
+      if (!task) return
+      const soon = new Date(Date.now() + 90_000)
+      const [date, time] = soon.toLocaleString('sv').split(' ')
+      const preset = { repeat: 'once', date, time: time?.slice(0, 5) } as const
+      const saved = await ask(IPC.Schedule.Save, { taskId: task.id, preset })
+      if (saved?.ok) await sleep(180_000)
+    },
+    'run a scheduled task now': async () => {
+      const row = (await ask(IPC.Schedule.List))?.rows[0]
+      if (row) void ask(IPC.Schedule.RunNow, { scheduledTaskId: row.id })
+    },
+    'add a connection': () =>
+      void ask(IPC.Connectors.Save, { type: 'api', def: todoDraft, key: 'a-key' }),
+    'remove a connection': async () => {
+      const connection = (await ask(IPC.Connectors.List))?.connections[0]
+      if (connection) void ask(IPC.Connectors.Remove, { id: connection.ref })
+    },
     'press twice': () => repeat(asked.at(-1)),
     'press late': () => repeat(random.pick(asked)),
-    'wait for a slow service': () => {
-      const route = random.pick(['POST /v1/responses', 'GET /api/me', 'GET /api/projects/full'])
-      setTimeout(service.disturb(route, 'late'), 5000)
-    },
   }
-  const names = Object.keys(acts) as (keyof typeof acts)[]
+  const events = createEvents({
+    random,
+    desktop,
+    service,
+    losePage,
+    findAccount: () => service.accounts.find(visit && emailOf(visit.person)),
+  })
+  type Act = keyof typeof acts | keyof typeof events
+  const isEvent = (name: string): name is keyof typeof events => Object.hasOwn(events, name)
+  const names = [...Object.keys(acts), ...Object.keys(events)] as Act[]
 
   return {
     /** What people do most is in here more than once. */
     acts: [...names, ...OFTEN, ...OFTEN, ...OFTEN],
-    act: (name: keyof typeof acts) => void byHand(() => acts[name]()),
+    act: (name: Act) => void (isEvent(name) ? events[name]() : byHand(() => acts[name]())),
     /** Hears what the program tells its window by itself. */
     hear: (channel: string, payload: unknown) => {
       const email = channel === IPC.Events.AuthState && (payload as { email: string }).email
@@ -223,15 +320,23 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
         visit = null
       }
       see(channel, payload)
+      if (channel === IPC.Events.ScheduleFire) void runDueTask(payload as ScheduleFire)
     },
+    listed,
     /** For whom the agent may work now. */
     present: () => visit?.person ?? leaving,
     /** Settles once the last one has gone. */
     live: async () => {
+      const signedIn = personOf((await ask(IPC.Settings.Get))?.velmoAccountEmail)
+      if (signedIn !== 'all') {
+        const present = beginVisit(signedIn)
+        await answerOldCard()
+        await stay(present)
+        await leave()
+      }
       for (let visits = 0; visits < VISITS; visits++) {
-        await stay(random.pick(PEOPLE))
-        await byHand(signOut)
-        while (leaving) await sleep(100)
+        await stay(await signIn(random.pick(PEOPLE)))
+        await leave()
       }
       await byHand(acts.stop)
       await Promise.allSettled([lastDeed, ...unanswered])
@@ -240,10 +345,12 @@ export const startPeople = ({ random, desktop, service, note, onProblem }: Depen
   }
 }
 
-const answerTo = (result: AgentStepResult, random: Random): Omit<AgentStep, 'conversationId'> => {
-  const isYes = random.below(5) > 0
+const answerTo = (result: AgentStepResult, mark: string, random: Random): Asking => {
+  const choice = random.below(6)
   if ('kind' in result && result.kind === 'needsPlanApproval') {
-    return isYes ? { approvePlan: true } : { declinePlan: true }
+    if (choice === 1) return { revisePlan: `Add more ${mark}` }
+    return choice > 0 ? { approvePlan: true } : { declinePlan: true }
   }
-  return isYes ? { approveAutomation: true } : { declineAutomation: true }
+  if (choice === 1) return { approveAutomation: true, userNote: `More ${mark}` }
+  return choice > 0 ? { approveAutomation: true } : { declineAutomation: true }
 }

@@ -5,8 +5,7 @@ export const createTokens = <Owner>(prefix = '') => {
   const owners = new Map<string, Owner>()
   const withdraw = (token = '') => owners.delete(token)
   return {
-    issue: (owner: Owner) => {
-      const token = prefix + randomBytes(24).toString('hex')
+    issue: (owner: Owner, token = prefix + randomBytes(24).toString('hex')) => {
       owners.set(token, owner)
       return token
     },
