@@ -20,6 +20,8 @@ test('an operation stays granted to its user alone, until that is revoked', asyn
     false,
   ])
 
+  expect(await afterRestart.isGranted('ada', 'h1', 'paid to Eve')).toBe(false)
+
   // Somebody writes another one into the file.
   const path = join(userDataPath, 'connectors.json')
   const granted = readFileSync(path, 'utf8')

@@ -5,18 +5,21 @@ import type { ConnectorsFile } from './connectorsFile'
 
 type Dependencies = { file: Pick<ConnectorsFile, 'read' | 'change'>; seals: Seals; debug?: Debug }
 
-/** The operations that a user lets the agent call without asking again, by the hash of what they do. */
+/**
+ * The operations that a user lets the agent call without asking again, by the hash of what they do. What was granted on
+ * other terms is not granted.
+ */
 export const createGrants = ({ file, seals, debug }: Dependencies) => {
   const listGrants = async (owner: string) => (await file.read(owner)).grants
 
-  const isGranted = async (owner: string, hash: string) => {
+  const isGranted = async (owner: string, hash: string, terms?: string) => {
     const { grants, seals: made = {} } = await file.read(owner)
     const isListed = grants.some((grant) => grant.hash === hash)
-    return isListed && seals.fits(lookUp(made, hash), contentOf(owner, hash))
+    return isListed && seals.fits(lookUp(made, hash), contentOf(owner, hash, terms))
   }
 
-  const grant = async (owner: string, hash: string, label: string) => {
-    const seal = seals.seal(contentOf(owner, hash))
+  const grant = async (owner: string, hash: string, label: string, terms?: string) => {
+    const seal = seals.seal(contentOf(owner, hash, terms))
     await file.change(owner, (own) => {
       const { grants } = own
       if (!grants.some((known) => known.hash === hash)) grants.push({ hash, label, at: Date.now() })
@@ -36,4 +39,4 @@ export const createGrants = ({ file, seals, debug }: Dependencies) => {
   return { isGranted, grant, revoke, listGrants }
 }
 
-const contentOf = (owner: string, hash: string) => ['grant', owner, hash]
+const contentOf = (owner: string, hash: string, terms = '') => ['grant', owner, hash, terms]

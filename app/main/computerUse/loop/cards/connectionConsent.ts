@@ -1,6 +1,6 @@
 import type { Connection } from '../../../connections/connection/connection'
 import { carriesFile } from '../../../connections/connection/inputs/fileFields'
-import { opHash } from '../../../connections/saved/opHash'
+import { opHash, opTerms } from '../../../connections/saved/opHash'
 import type { ConnectionCall } from '../../tools/connectionCalls'
 import type { Drive } from '../drive'
 
@@ -27,7 +27,8 @@ export const connectorGate = async (
   const isKnownToRead = async () =>
     isLook(op) || (!isDeletion(op) && (await isUsersWord(connectors, owner, conn)))
   if (op.effect === 'read' && (await isKnownToRead())) return null
-  return (await connectors.isGranted(owner, hash)) ? null : { kind: 'write', hash }
+  const isGranted = await connectors.isGranted(owner, hash, opTerms(conn, op))
+  return isGranted ? null : { kind: 'write', hash }
 }
 
 const isLook = (op: ConnectionCall['op']) => 'method' in op && ['GET', 'HEAD'].includes(op.method)
