@@ -582,6 +582,12 @@ test.each<{ what: string; windows: SystemWindow[]; action: InputAction; isDone: 
   },
   { what: 'a drag', windows: [notes, velmoLink], action: drag, isDone: false },
   {
+    what: 'a click on its title bar',
+    windows: [{ ...velmoLink, frame: { x: 0, y: 0, width: 300, height: 100 } }],
+    action: clickAt(250),
+    isDone: false,
+  },
+  {
     what: 'a click on what covers it',
     windows: [notes, velmoLink],
     action: clickAt(50),

@@ -118,6 +118,8 @@ export type SystemWindow = {
     processId?: number
   }
   bounds?: Rectangle
+  /** All that can be pressed of it, where the bounds leave out its title bar. */
+  frame?: Rectangle
 }
 
 /** What the user has granted on macOS. */

@@ -25,6 +25,8 @@ export type WindowInfo = {
   pid: number | null
   /** Empty where the system does not tell, and on Linux for what is not on the screen. */
   bounds: Partial<Rectangle>
+  /** With its title bar, where the bounds leave that out. */
+  frame?: Rectangle
   /** Always false on macOS, which leaves such windows out, and on Linux, where they come last. */
   minimized: boolean
 }
@@ -49,7 +51,7 @@ export const createWindowList = ({
   const isMinimized = ({ x, y }: Partial<Rectangle>) =>
     platform === 'win32' && x !== undefined && Math.min(x, y ?? 0) <= MINIMIZED_AT
 
-  const describe = ({ id, title, owner, bounds }: SystemWindow): WindowInfo => ({
+  const describe = ({ id, title, owner, bounds, frame }: SystemWindow): WindowInfo => ({
     id,
     title: title?.slice(-MAX_TITLE_CHARS) ?? '',
     owner: owner?.name ?? '',
@@ -57,6 +59,7 @@ export const createWindowList = ({
     path: owner?.path ?? '',
     pid: owner?.processId || null,
     bounds: bounds ?? {},
+    ...(frame && { frame }),
     minimized: isMinimized(bounds ?? {}),
   })
 
@@ -87,7 +90,8 @@ export const createWindowList = ({
 
 /** The window that lies on top at this place. */
 export const findWindowAt = (windows: WindowInfo[], { x, y }: Point) =>
-  windows.find(({ bounds: { x: left = NaN, y: top = NaN, width = 0, height = 0 } }) => {
+  windows.find(({ bounds, frame }) => {
+    const { x: left = NaN, y: top = NaN, width = 0, height = 0 } = frame ?? bounds
     const isWithin = x >= left && x < left + width
     return isWithin && y >= top && y < top + height
   }) ?? null

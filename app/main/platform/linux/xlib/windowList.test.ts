@@ -22,6 +22,9 @@ test('windows are listed as they lie, each with its program', async () => {
   expect(await titles()).toEqual(['', 'Café', 'Grüße 你好'])
   expect(await active()).toMatchObject({ id: bare, title: '', bounds: { width: 300, height: 200 } })
   const windows = await windowList.openWindows(options)
+  const [{ bounds, frame } = {}] = windows
+  const titleBar = (bounds?.y ?? 0) - (frame?.y ?? 0)
+  expect([titleBar > 10, (frame?.height ?? 0) >= 200 + titleBar]).toEqual([true, true])
   expect(windows.map(({ owner }) => owner)).toMatchObject([
     {},
     { name: 'Old program', path: undefined },
