@@ -27,18 +27,30 @@ export const createStores = ({ platform }: Dependencies) => {
   const secretStorage = createSecretStorage(platform)
   const { safeStorageAvailable } = secretStorage
   const settings = createSettings({ app, secretStorage, debug })
-  // Each run does so at its end, but one may be under way.
-  app.on('before-quit', () => {
-    try {
-      settings.writeBack()
-    } catch (error) {
-      debug('settings.notWrittenBack', summarizeError(error))
-    }
-  })
   const secretBox = createSecretBox(secretStorage)
   const credentials = createCredentialsController({ userDataPath, debug, secretBox })
   const userMemory = createUserMemoryController({ userDataPath, debug })
   const lessons = createLessonsController({ userDataPath, debug })
+
+  const tryEach = (acts: (() => void)[]) => {
+    for (const act of acts) {
+      try {
+        act()
+      } catch (error) {
+        debug('state.notHeld', summarizeError(error))
+      }
+    }
+  }
+  /**
+   * Keeps a run out of the program's own files. A page may have the agent switch Autonomous on with a text editor, say, or
+   * write down what later runs are told.
+   */
+  const ownFiles = {
+    hold: () => tryEach([userMemory.hold, lessons.hold]),
+    letGo: () => tryEach([settings.writeBack, userMemory.letGo, lessons.letGo]),
+  }
+  // Each run does so at its end, but one may be under way.
+  app.on('before-quit', ownFiles.letGo)
 
   /**
    * The user whose chats, facts, logins and connections are shown: the account, or everybody who uses a key of their own.
@@ -62,6 +74,7 @@ export const createStores = ({ platform }: Dependencies) => {
     onSecretsUnlocked: secretStorage.onUnlocked,
     userMemory,
     lessons,
+    ownFiles,
     conversationOwner,
   }
 }

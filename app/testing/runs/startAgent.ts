@@ -109,6 +109,7 @@ export const startAgent = async (
     ownChats: createOwnChats({ storage, settings }),
     openUser: (owner) => ({ ...run.user, memoryOwner: () => owner }),
     settings,
+    ownFiles: { hold: () => {}, letGo: settings.writeBack },
     runStop,
     turn,
     monitor: { arm: () => {}, disarm: () => {}, grace: () => told('grace') },

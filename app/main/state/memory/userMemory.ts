@@ -18,7 +18,12 @@ export const createUserMemoryController = ({
   now = Date.now,
 }: Dependencies) => {
   const path = join(userDataPath, 'userMemory.json')
-  const store = createOwnerStore<UserFact>({ path, version: 1, texts: ['text'], debug })
+  const store = createOwnerStore<UserFact>({
+    path,
+    version: 1,
+    texts: ['text'],
+    debug,
+  })
 
   const add = async (
     owner: string,
@@ -59,6 +64,8 @@ export const createUserMemoryController = ({
     remove,
     countOthers: store.countOthers,
     memoryText,
+    hold: store.hold,
+    letGo: store.letGo,
     paths: { storePath: store.path },
   }
 }
