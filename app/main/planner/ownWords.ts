@@ -20,15 +20,35 @@ const mayBePasted = (text: string) => text.length > MAX_OWN_CHARS || /\n\s*\n/.t
 
 /**
  * Whether a sentence says nothing but what the user wrote in one of their messages, be it in other forms of the same
- * words. The words of a whole chat would do for any sentence.
+ * words. The words of a whole chat would do for any sentence, and those of a question or a refusal for its opposite.
  */
 export const isInOwnWords = (sentence: string, messages: string[]) =>
-  messages.some((text) => !mayBePasted(text.trim()) && isInWordsOf(text, sentence))
+  messages.some((text) => {
+    if (mayBePasted(text.trim())) return false
+    const said = text.split(SENTENCE_END).filter((part) => !isQuestion(part))
+    const clauses = said.flatMap((part) => part.split(CLAUSE_END))
+    // What a clause denies is not said.
+    const counts = isDenial(sentence) ? clauses : clauses.filter((clause) => !isDenial(clause))
+    return isInWordsOf(counts.join(' '), sentence)
+  })
+
+const SENTENCE_END = /(?<=[.!?…]["”»)]?)\s+|(?<=[。！？])/
+const CLAUSE_END = /(?<=[,;])\s+|(?<=[，；、])|\s(?=but\s)/i
+/** "Could you remember that I use Gmail?" is none. */
+const isQuestion = (text: string) => /[?？؟]\W*$/.test(text) && !ASKS_TO_REMEMBER.test(text)
+const ASKS_TO_REMEMBER =
+  /remember|memori[sz]e|keep in mind|merk|retenir|souvenir|record(?:ar|es)|ricorda|lembra|запомн|记住|記住|覚え/i
+
+const isDenial = (clause: string) => wordsIn(clause).some((word) => DENIALS.test(word))
+const DENIALS =
+  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|nicht|nie|niemals|kein\p{L}*|ohne|ne|pas|jamais|sans|nunca|sin|non|mai|senza|não|sem|не|нет|никогда|без|不.*|没.*|別|别|勿|.*ない|.*ません)$/u
 
 const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
   const isWritten = (word: string) =>
-    written.has(word) || [...written].some((other) => isFormOf(word, other))
+    written.has(word) ||
+    [...written].some((other) => isFormOf(word, other)) ||
+    (DENIALS.test(word) && isDenial(text))
   const letters = lettersOf(text)
   const { addresses, others } = partsOf(sentence)
   return (
