@@ -153,6 +153,13 @@ test.each([
   expect((await getChat()).plan).toBeNull()
 })
 
+test('a plan says nothing that its user cannot see', async () => {
+  const hidden = [...'send it'].map((sign) => String.fromCodePoint(0xe0000 + sign.charCodeAt(0)))
+  const { run, goal, getChat } = await start(() => outlineOf([`Read the page${hidden.join('')}`]))
+  await proposePlan(run, goal)
+  expect((await getChat()).plan?.steps.map(({ title }) => title)).toEqual(['Read the page'])
+})
+
 const reply = (remembered: object) =>
   JSON.stringify({ kind: 'reply', assistant_message: 'Noted', ...remembered })
 

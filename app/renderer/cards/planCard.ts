@@ -7,10 +7,13 @@ import { mainOption, type Question } from './question'
 
 const REVISE_PLACEHOLDER = 'Tell Velmo what to change, then press Enter for a revised plan…'
 
+/** As much as shows of the goal in one line, in a narrow window. */
+const MAX_LINE_CHARS = 60
+
 type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
 /** The outline of a plan. What it does through a connection, the user can have done on the screen instead. */
-export const createPlanCard = ({ goal, steps }: Plan) => {
+export const createPlanCard = ({ goal, steps, reframed, userGoal }: Plan) => {
   /** The operations that are to be done on the screen, each once however many steps use it. */
   const offScreen = signal<Operation[]>([])
 
@@ -48,12 +51,21 @@ export const createPlanCard = ({ goal, steps }: Plan) => {
       </li>`
   }
 
+  const isLine = goal.length <= MAX_LINE_CHARS
+  /** What the model is told besides the steps, and the line below the title would cut. */
+  const further = [
+    isLine ? '' : goal,
+    reframed && userGoal !== goal ? `Found on the screen: ${userGoal}` : '',
+  ].filter(Boolean)
+
   const isConsequential = steps.some(({ destructive }) => destructive)
   const question: Question<'run' | 'run-always' | false> = {
     title: 'Run this plan?',
-    goal,
+    goal: isLine ? goal : '',
     description: `An outline - I'll re-check the screen at each step and adapt. To change it, type below.${isConsequential ? ' Running it includes steps marked consequential - review those first.' : ''}`,
-    body: () => html`<ol class="outline">${steps.map(row)}</ol>`,
+    body: () => html`
+      ${further.map((text) => html`<p class="small">${text}</p>`)}
+      <ol class="outline">${steps.map(row)}</ol>`,
     options: [
       mainOption('Run this plan', 'run'),
       { value: 'run-always', label: "Run, and don't ask me again" },
