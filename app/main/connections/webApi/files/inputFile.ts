@@ -37,10 +37,12 @@ export const inputFile = async (
     if (size > MAX_FILE_BYTES) {
       return { error: `${given} is ${sizeLabel(size)}, more than the 25 MB a call can send` }
     }
-    return { path, size, ...(read && { bytes: await readFile(path) }) }
-  } catch {
-    return { error: `${given} cannot be read` }
-  }
+    if (!read) return { path, size }
+    const bytes = await readFile(path)
+    // The user was told the size. What Linux shows of a running program, be it this one and its keys, says that it has none.
+    if (bytes.length === size) return { path, size, bytes }
+  } catch {}
+  return { error: `${given} cannot be read` }
 }
 
 const isWithin = (path: string, folder: string) => {
