@@ -142,6 +142,8 @@ export const createConnectorsController = ({
     tryDraft: trials.tryDraft,
     tryConnection: trials.tryConnection,
 
+    hold: file.hold,
+    letGo: file.letGo,
     paths: { storePath: file.path },
   }
 }

@@ -32,26 +32,6 @@ export const createStores = ({ platform }: Dependencies) => {
   const userMemory = createUserMemoryController({ userDataPath, debug })
   const lessons = createLessonsController({ userDataPath, debug })
 
-  const tryEach = (acts: (() => void)[]) => {
-    for (const act of acts) {
-      try {
-        act()
-      } catch (error) {
-        debug('state.notHeld', summarizeError(error))
-      }
-    }
-  }
-  /**
-   * Keeps a run out of the program's own files. A page may have the agent switch Autonomous on with a text editor, say, or
-   * write down what later runs are told.
-   */
-  const ownFiles = {
-    hold: () => tryEach([userMemory.hold, lessons.hold]),
-    letGo: () => tryEach([settings.writeBack, userMemory.letGo, lessons.letGo]),
-  }
-  // Each run does so at its end, but one may be under way.
-  app.on('before-quit', ownFiles.letGo)
-
   /**
    * The user whose chats, facts, logins and connections are shown: the account, or everybody who uses a key of their own.
    * A run goes by the owner of its chat.
@@ -74,7 +54,6 @@ export const createStores = ({ platform }: Dependencies) => {
     onSecretsUnlocked: secretStorage.onUnlocked,
     userMemory,
     lessons,
-    ownFiles,
     conversationOwner,
   }
 }

@@ -114,6 +114,8 @@ export const createCredentialFile = ({ userDataPath, debug, secretBox }: Depende
   })
   return {
     path,
+    hold: store.hold,
+    letGo: store.letGo,
     unlock: async () => secretBox.unlock?.(),
     seal,
     open,

@@ -140,6 +140,8 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     plannerText: async (owner: string) => plannerIndexFrom(await listLogins(owner)),
     ...createApiKeys({ file, debug }),
     seals,
+    hold: file.hold,
+    letGo: file.letGo,
     paths: { storePath: file.path },
   }
 }
