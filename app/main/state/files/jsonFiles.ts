@@ -52,11 +52,14 @@ export const readText = async (path: string) => {
 }
 
 /** Replaces a file whole or not at all, whatever ends in between. Writes land in the order asked for. */
-export const writeJsonAtomic = async (path: string, data: unknown) => {
+export const writeJsonAtomic = async (path: string, data: unknown) =>
   // The text is made now, since the data may change in place while earlier writes are still under way.
-  const text = toJson(data)
-  await writeQueues(resolve(path), () => writeFileAtomic(path, text))
-}
+  writeInOrder(path, toJson(data))
+
+/** The same for what is text already. */
+export const writeInOrder = (path: string, text: string | Buffer) =>
+  writeQueues(resolve(path), () => writeFileAtomic(path, text))
+
 export const toJson = (data: unknown) => {
   const text = JSON.stringify(data, null, 2)
   if (text === undefined) throw new TypeError(`${typeof data} cannot be saved`)
