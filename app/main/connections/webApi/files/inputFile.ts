@@ -1,6 +1,6 @@
 import { readFile, realpath, stat } from 'node:fs/promises'
 import { homedir } from 'node:os'
-import { isAbsolute, relative, sep } from 'node:path'
+import { dirname, isAbsolute, relative, sep } from 'node:path'
 import { textOf } from '../../../../shared/definitions'
 import { sizeLabel } from '../../forModels/sizeLabel'
 
@@ -28,7 +28,7 @@ export const inputFile = async (
   const path = await realpath(full).catch(() => null)
   if (path === null) return { error: `there is no file at ${given}` }
   try {
-    if (isWithin(path, await realpath(userDataPath))) {
+    if (await leadsThrough(full, await realpath(userDataPath))) {
       return { error: "files in VelmoLink's own data folder cannot be sent" }
     }
     const info = await stat(path)
@@ -43,6 +43,14 @@ export const inputFile = async (
     if (bytes.length === size) return { path, size, bytes }
   } catch {}
   return { error: `${given} cannot be read` }
+}
+
+/** Whether a file lies in a folder, or behind a link in there: for root, the cookies of our pages do. */
+const leadsThrough = async (path: string, folder: string) => {
+  for (let place = path; ; place = dirname(place)) {
+    if (isWithin(await realpath(place), folder)) return true
+    if (place === dirname(place)) return false
+  }
 }
 
 const isWithin = (path: string, folder: string) => {

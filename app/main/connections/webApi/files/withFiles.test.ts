@@ -17,6 +17,7 @@ const makeFiles = async () => {
   await writeFile(join(userDataPath, 'credentials.json'), '{}')
   await symlink(userDataPath, join(home, 'link'))
   await mkdir(join(home, 'data of mine'))
+  await symlink(join(home, 'data of mine'), join(userDataPath, 'elsewhere'))
   await writeFile(join(home, 'data of mine', 'beach day.PNG'), 'a beach.')
   await writeFile(join(home, 'notes.pdf'), 'notes')
   await writeFile(join(home, 'film.mov'), '')
@@ -84,6 +85,7 @@ test.each([
   ['~/data', OWN],
   ['~/data of mine/../data/credentials.json', OWN],
   ['~/link/credentials.json', OWN],
+  ['~/data/elsewhere/beach day.PNG', OWN],
 ])('%s is not sent: %s', async (path, error) => {
   const { home, userDataPath } = await makeFiles()
   const operation = operationWith('application/json', { more: { type: 'array', items: image } })
