@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../shared/hiddenCharacters'
 import type { Project, ProjectsCache } from './projectsCache'
 
 /** Names are in the order in which a user looks them up. */
@@ -15,7 +16,7 @@ export const findCachedProject = (cache: ProjectsCache | null, projectId: string
 export const projectLabels = (cache: ProjectsCache | null) => {
   const named = (cache?.projects ?? []).map(({ project_id, project_name }) => ({
     id: project_id,
-    name: withoutLineBreaks(project_name),
+    name: plainLine(project_name),
   }))
   const counts = new Map<string, number>()
   for (const { name } of named) counts.set(name, (counts.get(name) ?? 0) + 1)
@@ -28,10 +29,14 @@ export const projectLabels = (cache: ProjectsCache | null) => {
 }
 
 /** The name by which a task is asked for, here and in a model's prompt. */
-export const qualifiedName = (label: string, name: string) => `${label}/${withoutLineBreaks(name)}`
+export const qualifiedName = (label: string, name: string) => `${label}/${plainLine(name)}`
 
-/** Other accounts choose names too, and a name must not write lines of its own into a prompt. */
-export const withoutLineBreaks = (name: string) => name.replace(/[\n\v\f\r\x85\u2028\u2029]+/g, ' ')
+/**
+ * Other accounts choose names too, and a name must not write lines of its own into a prompt, nor say there what no user
+ * can see.
+ */
+export const plainLine = (name: string) =>
+  withoutHidden(name.replace(/[\n\v\f\r\x85\u2028\u2029]+/g, ' '))
 
 /** What a project is to the user. */
 export const projectInfo = (cache: ProjectsCache | null, projectId: string | null) => {

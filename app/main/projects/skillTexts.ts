@@ -1,6 +1,6 @@
 import { withoutHidden } from '../../shared/hiddenCharacters'
 import { beginningOf, shortLine } from '../../shared/oneLine'
-import { withoutLineBreaks } from './projectNames'
+import { plainLine } from './projectNames'
 
 export const SEARCH_RESULTS_MAX = 5
 const INDEX_DESCRIPTION_MAX = 200
@@ -38,7 +38,7 @@ export const skillBody = ({ name, skill_description, skill_workflow, skill_pitfa
   )
 
 export const skillLine = ({ name, description }: SkillSummary) =>
-  `- ${withoutLineBreaks(name)}: ${shortLine(description, INDEX_DESCRIPTION_MAX)}`
+  `- ${plainLine(name)}: ${shortLine(withoutHidden(description), INDEX_DESCRIPTION_MAX)}`
 
 /** The answer to a model that searched for skills. */
 export const searchResultText = (query: string, hits: SkillSummary[]) => {

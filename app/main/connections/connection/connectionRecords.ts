@@ -1,7 +1,7 @@
 import { hostOf, ownServerUrl } from '../../../shared/address'
 import { shortSummary, textOf } from '../../../shared/definitions'
 import { isRecord } from '../../../shared/isRecord'
-import { qualifiedName, withoutLineBreaks } from '../../projects/projectNames'
+import { plainLine, qualifiedName } from '../../projects/projectNames'
 import type { ApiSummary, McpSummary } from '../../projects/projectsCache'
 import type { ApiConnection, ConnectionBase, McpConnection, OperationSummary } from './connection'
 import { enabledApiOperations } from './operations/apiOperations'
@@ -106,7 +106,7 @@ const summariesIn = (list: unknown) =>
     : []
 
 const summaryOf = ({ id, summary, effect }: Summary) => ({
-  id: withoutLineBreaks(id),
+  id: plainLine(id),
   summary: shortSummary(summary),
   effect: textOf(effect) || 'write',
 })
@@ -118,7 +118,7 @@ const connectionBase = (
 ): ConnectionBase => ({
   ...place,
   id,
-  name: withoutLineBreaks(textOf(name)),
+  name: plainLine(textOf(name)),
   description: textOf(description),
   host: hostOf(address),
   auth: textOf(auth) || 'none',

@@ -1,4 +1,4 @@
-import { withoutLineBreaks } from '../../projects/projectNames'
+import { plainLine } from '../../projects/projectNames'
 import type { Connection } from '../connection/connection'
 import type { Operation } from '../connection/inputs/operationInputs'
 
@@ -26,5 +26,5 @@ export const notCalled = (label: string, reason: string): CallResult => ({
   ok: false,
   label,
   // Definitions, which other accounts write too, have chosen some of the names in it.
-  output: withoutLineBreaks(`Error: ${label} was not called - ${reason}`),
+  output: plainLine(`Error: ${label} was not called - ${reason}`),
 })

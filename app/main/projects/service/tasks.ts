@@ -2,7 +2,7 @@ import { z } from 'zod'
 import { type AskService, text } from '../../account/askService'
 import { createLostAnswers } from '../../account/lostAnswers'
 import { failed } from '../../account/serviceCall'
-import { projectLabels, qualifiedName, withoutLineBreaks } from '../projectNames'
+import { plainLine, projectLabels, qualifiedName } from '../projectNames'
 import type { ProjectsFile } from '../projectsCache'
 import type { ProjectsSync } from './projectsSync'
 import { review } from './review'
@@ -58,7 +58,7 @@ export const createTasks = ({ ask, cache, sync, syncAnew }: Dependencies) => {
     // The service may have made the project for it.
     await sync()
     const labels = projectLabels(await cache.load())
-    const label = labels.get(project.project_id) ?? withoutLineBreaks(project.project_name)
+    const label = labels.get(project.project_id) ?? plainLine(project.project_name)
     return {
       ok: true as const,
       taskId: task.task_id,

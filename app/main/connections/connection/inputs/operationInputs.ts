@@ -1,7 +1,6 @@
-import { withoutHidden } from '../../../../shared/hiddenCharacters'
 import { asRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
-import { withoutLineBreaks } from '../../../projects/projectNames'
+import { plainLine } from '../../../projects/projectNames'
 import type { Connection } from '../connection'
 import type { ApiOperation } from '../operations/apiOperations'
 import type { ToolOperation } from '../operations/toolOperations'
@@ -24,7 +23,7 @@ export const MAX_SCHEMA_CHARS = 3000
 
 /** The schema as a model reads it, on one line. */
 export const schemaText = (connection: Connection, operation: Operation) =>
-  withoutHidden(withoutLineBreaks(JSON.stringify(opSchema(connection, operation))))
+  plainLine(JSON.stringify(opSchema(connection, operation)))
 
 /** An operation that can be tried without asking the user: it only reads, and its definition has examples. */
 export const tryOperation = <Called extends Connection>(connection: Called) => {

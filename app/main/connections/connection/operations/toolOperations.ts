@@ -2,7 +2,7 @@ import { effectOf, isEnabled, shortSummary, textOf } from '../../../../shared/de
 import { isNestedTooDeeply } from '../../../../shared/isNestedTooDeeply'
 import { isRecord } from '../../../../shared/isRecord'
 import { shortLine } from '../../../../shared/oneLine'
-import { withoutLineBreaks } from '../../../projects/projectNames'
+import { plainLine } from '../../../projects/projectNames'
 
 /** The widest summary of an operation. */
 export const SUMMARY_MAX = 140
@@ -34,7 +34,7 @@ const isTool = (value: unknown): value is McpTool =>
 const toOperation = (tool: McpTool): ToolOperation => {
   const description = textOf(tool.description)
   return {
-    id: withoutLineBreaks(tool.name),
+    id: plainLine(tool.name),
     summary: shortSummary(shortLine(description, SUMMARY_MAX)),
     description,
     effect: effectOf(tool),
