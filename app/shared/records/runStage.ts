@@ -57,6 +57,8 @@ export type RequestPreview =
       body: string | null
       /** The files whose contents are in the body, which may be long: "‹the file /home/ann/a.png (8 B)›". */
       files?: string[]
+      /** What the user allows is what the files held when they were asked. */
+      fileStates?: string[]
     }
   | { tool: string; server: string; args: Record<string, unknown> }
   | { error: string }

@@ -31,20 +31,26 @@ export const createApiCalls = ({ userDataPath, fetchImpl, debug }: Dependencies)
   /** What is sent, or what the user is shown of it: there, each file is named in place of its contents. */
   const requestOf = async (
     { conn, op, args, key }: ApiRequestParts,
-    { read }: Pick<FileAccess, 'read'>,
+    access: Omit<FileAccess, 'userDataPath'>,
   ) => {
-    const filled = await withFiles(op, args, { userDataPath, read })
+    const filled = await withFiles(op, args, { userDataPath, ...access })
     if ('error' in filled) return filled
     const request = buildApiRequest(conn, op, filled.args, key)
     return 'error' in request ? request : { request, ...filled }
   }
 
   const previewApi = async (call: ApiRequestParts) => {
-    const shown = await requestOf(call, { read: false })
+    const fileStates: string[] = []
+    const noteState = (state: string) => fileStates.push(state)
+    const shown = await requestOf(call, { read: false, noteState })
     if ('error' in shown) return shown
     const body = asRecord(shown.args.body)
     const files = fileFields(call.op).flatMap(({ name }) => textsIn(lookUp(body, name)))
-    return { ...requestPreview(shown.request, call.key), ...(files.length > 0 && { files }) }
+    return {
+      ...requestPreview(shown.request, call.key),
+      ...(files.length > 0 && { files }),
+      ...(fileStates.length > 0 && { fileStates }),
+    }
   }
 
   const callApi = async (call: ApiCall): Promise<CallResult> => {

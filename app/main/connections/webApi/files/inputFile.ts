@@ -10,13 +10,15 @@ export type FileAccess = {
   userDataPath: string
   /** Whether to read the file. Otherwise only its size is looked up. */
   read: boolean
+  /** Hears of the state of each file, which is another one once somebody has written into it. */
+  noteState?: (state: string) => void
 }
 type InputFile = { path: string; size: number; bytes?: Buffer<ArrayBuffer> } | { error: string }
 
 /** The file that a model names. It may be any of the user's, but none of this program's: some hold passwords. */
 export const inputFile = async (
   value: unknown,
-  { userDataPath, read }: FileAccess,
+  { userDataPath, read, noteState }: FileAccess,
 ): Promise<InputFile> => {
   const given = textOf(value).trim()
   const full = given.replace(/^~(?=\/|$)/, homedir)
@@ -33,7 +35,8 @@ export const inputFile = async (
     }
     const info = await stat(path)
     if (!info.isFile()) return { error: `${given} is a folder, not a file` }
-    const { size } = info
+    const { size, ino, ctimeMs } = info
+    noteState?.(`${ino} ${ctimeMs}`)
     if (size > MAX_FILE_BYTES) {
       return { error: `${given} is ${sizeLabel(size)}, more than the 25 MB a call can send` }
     }
