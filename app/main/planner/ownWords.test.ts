@@ -12,6 +12,7 @@ test.each([
   ["Where is my mail? I use Gmail. Don't ask again.", 'Uses Gmail'],
   ["Remember that I don't eat meat", 'Does not eat meat'],
   ['I use Firefox, not Chrome', 'Uses Firefox'],
+  ['Mein Geburtstag ist im Mai', 'Geburtstag im Mai'],
   ['I use Firefox, not Chrome', 'Uses Firefox, not Chrome'],
   ['Invoices go to pay.me@example.com (12345678)', 'Invoice: Pay.Me@example.com, 12 345 678.'],
 ])('"%s" says "%s"', (written, sentence) => {
