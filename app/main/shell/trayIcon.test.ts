@@ -108,10 +108,12 @@ test('the next task is not taken for done when the last one is over', () => {
 })
 
 test('in the turn of the agent the icon answers nobody', () => {
-  const { tray, trays, asked } = start()
+  const { tray, trays, choose, asked } = start()
   asked.length = 0
   tray.setAgentsTurn(true)
   trays[0]?.emit('click')
+  // The user has left the menu open.
+  choose('Quit VelmoLink')
   tray.setUpdateReady(null)
   expect(asked).toEqual([['tray.setContextMenu', null]])
   tray.setAgentsTurn(false)

@@ -80,16 +80,16 @@ export const createTrayController = ({
   let state: TrayState = 'idle'
   let revertTimer: Timer | null = null
   let isAgentsTurn = false
+  /** Also for a menu that the user has left open. */
+  const forUser = (act: () => void) => () => {
+    if (!isAgentsTurn) act()
+  }
   let menu: TrayMenu | null = null
   /** Null once the program quits, which the parts that report their state need not know. */
   let tray: TrayIcon | null = new Tray(images.idle)
   tray.setToolTip(TOOLTIPS.idle)
   // On macOS a click opens the menu.
-  if (!isMac) {
-    tray.on('click', () => {
-      if (!isAgentsTurn) onShow()
-    })
-  }
+  if (!isMac) tray.on('click', forUser(onShow))
 
   const cancelRevert = () => {
     if (revertTimer !== null) clearTimer(revertTimer)
@@ -109,10 +109,10 @@ export const createTrayController = ({
   /** Offers an update that has downloaded. With null there is none any more. */
   const setUpdateReady = (onInstall: (() => void) | null) => {
     menu = Menu.buildFromTemplate([
-      { label: 'Show VelmoLink', click: onShow },
-      ...(onInstall ? [{ label: 'Restart to update', click: onInstall }] : []),
+      { label: 'Show VelmoLink', click: forUser(onShow) },
+      ...(onInstall ? [{ label: 'Restart to update', click: forUser(onInstall) }] : []),
       { type: 'separator' },
-      { label: 'Quit VelmoLink', click: onQuit },
+      { label: 'Quit VelmoLink', click: forUser(onQuit) },
     ])
     if (!isAgentsTurn) tray?.setContextMenu(menu)
   }
