@@ -606,6 +606,12 @@ test.each<{ what: string; windows: SystemWindow[]; action: InputAction; isDone: 
     action: enter,
     isDone: true,
   },
+  {
+    what: 'a chord that quits it while only the overlay is left',
+    windows: [ownWindow('VelmoLink Overlay', 100), notes],
+    action: { type: 'keyTap', key: 'q', modifiers: ['command'] },
+    isDone: false,
+  },
   { what: 'a key for another program', windows: [notes, velmoLink], action: enter, isDone: true },
 ])("$what reaches no window of the program's own: $isDone", async ({ windows, action, isDone }) => {
   const { run, posted } = setUp({ windows })

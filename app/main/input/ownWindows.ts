@@ -20,9 +20,10 @@ export const createOwnWindows = (platform: Pick<Platform, 'windowList' | 'isOwnP
       (window) => window.title !== OVERLAY_TITLE || !isOwnWindow(window),
     )
   return {
-    assertKeysGoElsewhere: async () => {
+    assertKeysGoElsewhere: async (key: string, modifiers: string[] = []) => {
       if (!isOwnWindow(await nativeActiveWindow())) return
-      // On macOS the program stays in front when its main window is minimized.
+      // On macOS the program stays in front when its main window is minimized, and this would quit it.
+      if (key === 'q' && modifiers.includes('command')) refuse()
       if ((await listWindows()).some((window) => isOwnWindow(window) && window.bounds.width))
         refuse()
     },

@@ -64,7 +64,7 @@ export const createPostingLayer = ({
       announced('key', null, () => getLibrary().keyToggle(key, direction))
     },
     keyTap: async (key: string, modifiers: string[] | undefined, platform: string) => {
-      await assertKeysGoElsewhere()
+      await assertKeysGoElsewhere(key, modifiers)
       const library = getLibrary()
       assertTurn()
       if (!modifiers?.length) return announced('key', null, () => library.keyTap(key))
