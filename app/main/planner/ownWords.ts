@@ -24,13 +24,23 @@ const mayBePasted = (text: string) => text.length > MAX_OWN_CHARS || /\n\s*\n/.t
  */
 export const isInOwnWords = (sentence: string, messages: string[]) =>
   messages.some((text) => {
-    if (mayBePasted(text.trim())) return false
+    if (mayBePasted(text.trim()) || isQuoted(text, sentence)) return false
     const said = text.split(SENTENCE_END).filter((part) => !isQuestion(part))
     const clauses = said.flatMap((part) => part.split(CLAUSE_END))
     // What a clause denies is not said.
     const counts = isDenial(sentence) ? clauses : clauses.filter((clause) => !isDenial(clause))
     return isInWordsOf(counts.join(' '), sentence)
   })
+
+/** Whether all that a sentence says stands between quotation marks: others wrote it, unless it is to be remembered. */
+const isQuoted = (text: string, sentence: string) => {
+  const quotes = text.match(QUOTE) ?? []
+  return (
+    quotes.some((quote) => isInWordsOf(quote, sentence)) &&
+    !ASKS_TO_REMEMBER.test(text.replace(QUOTE, ' '))
+  )
+}
+const QUOTE = /["“„«「『][^"”“»」』]+["”“»」』]/g
 
 const SENTENCE_END = /(?<=[.!?…]["”»)]?)\s+|(?<=[。！？])/
 const CLAUSE_END = /(?<=[,;])\s+|(?<=[，；、])|\s(?=but\s)/i
