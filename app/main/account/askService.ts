@@ -22,19 +22,8 @@ export const createAskService =
     return NOT_REACHED
   }
 
-// What the service leaves out counts as nothing.
-export const text = z.string().catch('')
-export const textOrNull = z.string().nullable().catch(null)
-export const count = z.number().catch(0)
-export const flag = z.boolean().catch(false)
-/** An odd item costs no other. */
-export const listOf = <Item extends z.ZodType>(item: Item) =>
-  z
-    .array(z.unknown())
-    .catch([])
-    .transform((items) =>
-      items.flatMap((one) => {
-        const { success, data } = item.safeParse(one)
-        return success ? [data] : []
-      }),
-    )
+// What the service leaves out counts as nothing. A default takes a tenth of the time that an error takes.
+export const text = z.string().default('').catch('')
+export const textOrNull = z.string().nullable().default(null).catch(null)
+export const count = z.number().default(0).catch(0)
+export const flag = z.boolean().default(false).catch(false)

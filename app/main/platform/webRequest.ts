@@ -10,8 +10,8 @@ setDefaultAutoSelectFamilyAttemptTimeout(CONNECT_TIMEOUT_MS)
 
 /** The server was reached, but its answer would fill the memory. */
 export class AnswerTooLong extends Error {
-  constructor() {
-    super(`The answer is longer than ${MAX_ANSWER_BYTES} B`)
+  constructor(maxBytes: number) {
+    super(`The answer is longer than ${maxBytes} B`)
   }
 }
 
@@ -25,6 +25,8 @@ type WebRequest = Omit<RequestInit, 'redirect'> &
     timeoutMs: number
     /** 'follow' only where nothing is secret: all that is sent, and the key, would go to another host. */
     redirect?: 'manual' | 'error' | 'follow'
+    /** How much of an answer is read before it is given up. */
+    maxBytes?: number
   }
 type Chunks = AsyncIterable<Uint8Array>
 
@@ -47,7 +49,13 @@ export const readBody = async (chunks: Chunks) => {
  */
 export const send = async <Content>(
   url: string,
-  { timeoutMs, signal: stopSignal, fetchImpl: fetch = globalThis.fetch, ...request }: WebRequest,
+  {
+    timeoutMs,
+    signal: stopSignal,
+    fetchImpl: fetch = globalThis.fetch,
+    maxBytes = MAX_ANSWER_BYTES,
+    ...request
+  }: WebRequest,
   read: (res: Response, chunks: Chunks) => Content | Promise<Content>,
 ) => {
   if (!isSendable(url, request.headers)) throw new Error('The address or the key cannot be sent')
@@ -58,7 +66,7 @@ export const send = async <Content>(
     const res = await fetch(url, { redirect: 'manual', ...request, signal })
     body = res.body
     // The read can stay pending when the signal fires while the last compressed bytes are decoded.
-    return await unlessAborted(signal, read(res, upToLimit(body)))
+    return await unlessAborted(signal, read(res, upToLimit(body, maxBytes)))
   } catch (error) {
     // Also keeps `timeout` in memory: Node drops one that only a combined signal knows, and it never fires.
     throw timeout.aborted ? timeout.reason : error
@@ -67,11 +75,11 @@ export const send = async <Content>(
   }
 }
 
-async function* upToLimit(body: Response['body']): Chunks {
+async function* upToLimit(body: Response['body'], maxBytes: number): Chunks {
   let bytes = 0
   for await (const chunk of body ?? []) {
     bytes += chunk.length
-    if (bytes > MAX_ANSWER_BYTES) throw new AnswerTooLong()
+    if (bytes > maxBytes) throw new AnswerTooLong(maxBytes)
     yield chunk
   }
 }

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { wholeListOf } from '../lists'
 
 // What a definition leaves out counts as empty.
 const text = z.string().catch('')
@@ -15,7 +16,7 @@ export const ApiDraftSchema = z.object({
   api_auth_help: textOrNull,
   /** An OpenAPI document. It also says what the agent may do. */
   api_spec: z.unknown().optional(),
-  api_source_urls: z.array(z.string()).catch([]),
+  api_source_urls: wholeListOf(z.string()).catch([]),
   api_source_notes: text,
 })
 export type ApiDraft = Omit<z.infer<typeof ApiDraftSchema>, 'api_source_notes'> & {
@@ -27,13 +28,13 @@ export type ApiDraft = Omit<z.infer<typeof ApiDraftSchema>, 'api_source_notes'> 
 export const DraftedApiSchema = ApiDraftSchema.extend({
   api_spec: z.looseObject({}),
   /** An API with several addresses takes a connection for each. These are the ones after the first. */
-  more: z.array(ApiDraftSchema.pick({ api_name: true, api_spec: true })).catch([]),
+  more: wholeListOf(ApiDraftSchema.pick({ api_name: true, api_spec: true })).catch([]),
   /** "import" when the API has published the definition itself. */
   source: text,
   /** The pages from which the definition was drafted. */
   read: z.array(z.unknown()).catch([]),
   /** What the model was not sure about. */
-  questions: z.array(z.string()).catch([]),
+  questions: wholeListOf(z.string()).catch([]),
 })
 export type DraftedApi = z.infer<typeof DraftedApiSchema>
 

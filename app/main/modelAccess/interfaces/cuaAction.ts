@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { wholeListOf } from '../../../shared/lists'
 
 const PointSchema = z.object({ x: z.number(), y: z.number() })
 const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number() })
@@ -25,11 +26,11 @@ export const CuaActionSchema = z
     y: Coordinate,
     button: orAbsent(z.string()),
     /** The keys to press, or those to hold during a click, a scroll or a drag. */
-    keys: orAbsent(z.array(z.string())),
+    keys: orAbsent(wholeListOf(z.string())),
     /** How far to scroll to the right and down, in pixels of what is scrolled. */
     scroll_x: orAbsent(z.number()),
     scroll_y: orAbsent(z.number()),
-    path: orAbsent(z.array(PointSchema)),
+    path: orAbsent(wholeListOf(PointSchema)),
     text: orAbsent(z.string()),
     ms: orAbsent(z.number()),
     /** The part of the screen that is looked at more closely. */

@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { listOf, wholeListOf } from '../../../shared/lists'
 import { emptyError, hasRefused, type UnfinishedReason } from '../modelErrors'
 import { type CuaAction, CuaActionSchema } from './cuaAction'
 
@@ -101,7 +102,10 @@ const ReplySchema = z.object({
   id: z.string().nullish(),
   status: z.string().nullish(),
   incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
-  output: z.array(z.looseObject({ type: z.string() }).catch({ type: '' })).nullish(),
+  output: z
+    .array(z.unknown())
+    .pipe(listOf(z.looseObject({ type: z.string() })))
+    .nullish(),
   usage: z
     .object({
       input_tokens: Count,
@@ -114,10 +118,9 @@ const ReplySchema = z.object({
 })
 /** The texts in an item's parts, from those that have this field. */
 const partsWith = (field: 'text' | 'refusal') =>
-  z
-    .array(z.object({ [field]: z.string() }).catch({}))
-    .catch([])
-    .transform((parts) => parts.flatMap((part) => part[field] || []))
+  listOf(z.object({ [field]: z.string() })).transform((parts) =>
+    parts.flatMap((part) => part[field] || []),
+  )
 const Texts = partsWith('text')
 const Refusals = partsWith('refusal')
 
@@ -138,7 +141,7 @@ const ComputerCallItem = z
     call_id: z.string(),
     actions: z.array(CuaActionSchema).nullish(),
     action: CuaActionSchema.nullish(),
-    pending_safety_checks: z.array(SafetyCheckSchema).nullish(),
+    pending_safety_checks: wholeListOf(SafetyCheckSchema).nullish(),
   })
   .transform(({ call_id, actions, action, pending_safety_checks }) => ({
     callId: call_id,

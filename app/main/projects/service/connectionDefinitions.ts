@@ -1,7 +1,8 @@
 import { z } from 'zod'
+import { listOf } from '../../../shared/lists'
 import type { DraftRequest } from '../../../shared/records/connections'
 import { DraftedApiSchema } from '../../../shared/records/connectorDraft'
-import { type AskService, listOf } from '../../account/askService'
+import type { AskService } from '../../account/askService'
 
 /** Reading documentation and drafting from it is a model's work. */
 const DRAFT_TIMEOUT_MS = 5 * 60_000

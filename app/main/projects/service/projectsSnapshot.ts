@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { asRecord } from '../../../shared/isRecord'
-import { count, flag, listOf, text, textOrNull } from '../../account/askService'
+import { listOf } from '../../../shared/lists'
+import { count, flag, text, textOrNull } from '../../account/askService'
 import type { ApiSummary, McpSummary, Project } from '../projectsCache'
 import { boundedInstructions } from '../skillTexts'
 

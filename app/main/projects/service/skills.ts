@@ -1,5 +1,6 @@
 import { z } from 'zod'
-import { type AskService, count, flag, listOf, text } from '../../account/askService'
+import { listOf } from '../../../shared/lists'
+import { type AskService, count, flag, text } from '../../account/askService'
 import { platformOf } from '../projectScopes'
 import { review } from './review'
 

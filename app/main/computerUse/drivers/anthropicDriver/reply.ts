@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { joinGiven } from '../../../../shared/joinGiven'
+import { wholeListOf } from '../../../../shared/lists'
 import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import { unfinishedMessage } from '../../../modelAccess/interfaces/messagesInterface'
 import type {
@@ -113,5 +114,5 @@ const ToolUseSchema = z.object({
 const ReplySchema = z.object({
   id: z.string().nullable().catch(null),
   stop_reason: z.string().nullable().catch(null),
-  content: z.array(z.looseObject({ type: z.string() })).catch([]),
+  content: wholeListOf(z.looseObject({ type: z.string() })).catch([]),
 })

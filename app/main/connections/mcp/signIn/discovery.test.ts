@@ -59,6 +59,11 @@ test.each<{ why: string; published: Published; expected: object | null }>([
     expected: { ...found, issParameter: true, resource: 'HERE/mcp/', scope: 'read write' },
   },
   {
+    why: 'a server that publishes more than anybody reads',
+    published: { service, resource: { ...resource, more: 'a'.repeat(1_000_000) } },
+    expected: found,
+  },
+  {
     why: 'a refusal that names the scope',
     published: { service, resource, challenge: 'Bearer scope="read"' },
     expected: { ...found, resource: 'HERE/mcp/', scope: 'read' },

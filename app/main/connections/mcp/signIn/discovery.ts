@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { withoutEndSlashes } from '../../../../shared/address'
+import { wholeListOf } from '../../../../shared/lists'
 import type { HttpClient } from '../../../platform/webRequest'
 import { createMcpClient } from '../mcpClient/mcpClient'
 import type { McpError } from '../mcpClient/mcpError'
@@ -24,8 +25,8 @@ export type SignInServer = {
 
 const ResourceSchema = z.object({
   resource: OptionalText,
-  authorization_servers: z.array(z.string()).catch([]),
-  scopes_supported: z.array(z.string()).catch([]),
+  authorization_servers: wholeListOf(z.string()).catch([]),
+  scopes_supported: wholeListOf(z.string()).catch([]),
 })
 
 /** How one signs in to the MCP server at an address, or null when it takes no sign-in. */

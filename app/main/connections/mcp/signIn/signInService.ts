@@ -4,6 +4,8 @@ import { parseAnswer } from '../../../platform/parseAnswer'
 import { exchange, type HttpClient } from '../../../platform/webRequest'
 
 export const REQUEST_TIMEOUT_MS = 15_000
+/** Real ones have some 10 kB, and the program stands still while a long one is read. */
+const MAX_ANSWER_BYTES = 1_000_000
 const MAX_REASON_CHARS = 300
 
 /** A text that counts as missing where a service gives an empty one, or something else. */
@@ -26,6 +28,7 @@ const fetchJson = async (url: string, { fetchImpl }: HttpClient) => {
   const request = {
     headers: { accept: 'application/json' },
     timeoutMs: REQUEST_TIMEOUT_MS,
+    maxBytes: MAX_ANSWER_BYTES,
     fetchImpl,
   }
   // This request holds nothing that another host must not hear.
@@ -55,6 +58,7 @@ export const postToService = async (
     headers,
     body: content,
     timeoutMs: REQUEST_TIMEOUT_MS,
+    maxBytes: MAX_ANSWER_BYTES,
     fetchImpl,
   }
   const { res, text } = await exchange(url, request)
