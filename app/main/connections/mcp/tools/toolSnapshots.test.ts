@@ -17,6 +17,7 @@ test('new tools may be used without asking only when the server calls them harml
     { name: 'x'.repeat(129) },
     { name: 'deep', annotations: endless },
     { name: 5 },
+    { name: 'search', title: 'Search', description: 'Finds notes', inputSchema, ...readOnly },
     null,
   ]
   expect(toolSnapshots(tools, null)).toEqual([

@@ -10,9 +10,10 @@ const TOOL_NAME = /^[\w.-]{1,128}$/
 /** The tools that a server lists. What the user has decided about those of an earlier list still holds. */
 export const toolSnapshots = (tools: unknown, previous: unknown) => {
   const known = new Map(usableTools(previous).map((tool) => [tool.name, tool]))
+  const listed = usableTools(tools).filter(({ name }) => TOOL_NAME.test(name))
   return (
-    usableTools(tools)
-      .filter(({ name }) => TOOL_NAME.test(name))
+    // Some servers know only one page, and give it again for each further one.
+    [...new Map(listed.map((tool) => [tool.name, tool])).values()]
       // Models are told no more of a tool than the user can read.
       .map(withoutHiddenTexts)
       .map((tool) => ({ ...described(tool), ...choicesFor(tool, known.get(tool.name)) }))
