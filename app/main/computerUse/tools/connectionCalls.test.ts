@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { exampleConnectors, NOTES } from '../../../testing/runs/exampleConnectors'
 import { callOf, openSegment } from '../../../testing/runs/openSegment'
 import type { CallResult } from '../../connections/forModels/callResult'
-import { createConnectionTool } from './connectionCalls'
+import { createConnectionTool, parseConnectorCall } from './connectionCalls'
 
 const ofProject = { ...NOTES, id: 'api_1', access: 'own' }
 
@@ -59,4 +59,16 @@ test.each<{
     { label: line, status: answer.ok ? 'done' : 'failed' },
   ])
   expect(plan?.warehouse?.apiIds).toEqual(isNoted ? ['api_1'] : [])
+})
+
+test('an id reaches the service with all its digits', async () => {
+  const { segment } = await openSegment({
+    parts: { user: { connectors: exampleConnectors({}) } },
+    knowledge: { connections: [ofProject] },
+  })
+  const args = String.raw`{"id":1234567890123456789,"text":"\"1234567890123456789","share":0.12345678901234566}`
+  const call = callOf('callApi', { api: 'notes', operation: 'add_note', args })
+  expect(await parseConnectorCall(segment, call)).toMatchObject({
+    args: { id: '1234567890123456789', text: '"1234567890123456789', share: 0.12345678901234566 },
+  })
 })

@@ -22,10 +22,10 @@ export const parseConnectorCall = async (
   call: FunctionCall,
 ): Promise<ConnectionCall | { error: string }> => {
   const words = WORDS[call.name as keyof typeof WORDS]
-  const given = readArguments(call.arguments)
+  const given = readInputs(call.arguments)
   if (given === null) return { error: "the call's arguments were not valid JSON" }
   const asked = asRecord(given)
-  const args = readArguments(asked.args)
+  const args = readInputs(asked.args)
   if (args === null) return { error: 'args was not a JSON object written as a string' }
   if (!isRecord(args)) return { error: 'args must be a JSON object' }
 
@@ -45,6 +45,18 @@ export const parseConnectorCall = async (
   }
   return { conn, op, args }
 }
+
+/** Ids of 19 digits are common, and a number keeps only 15: as text they reach the service whole. */
+const readInputs = (given: unknown) => {
+  const read = readArguments(given)
+  if (typeof given !== 'string' || read === null) return read
+  return readArguments(
+    given.replace(TEXT_OR_NUMBER, (part) =>
+      /^-?\d{16,}$/.test(part) && String(Number(part)) !== part ? `"${part}"` : part,
+    ),
+  )
+}
+const TEXT_OR_NUMBER = /"(?:[^"\\]+|\\.)*"|-?\d[\d.eE+-]*/g
 
 type Parts = Pick<
   Segment,

@@ -30,6 +30,7 @@ test.each([
   [{ required: ['constructor'] }, {}, ['args.constructor is required']],
   [{ const: { a: 1 } }, { a: 2 }, ['args must be {"a":1}']],
   [{ type: 'string', enum: [2, true] }, '2', []],
+  [{ items: { type: 'integer' } }, ['12345678901234567890', '12'], ['args[1] must be integer']],
   [{ type: ['string', 'null'] }, 1, ['args must be string or null']],
   [{ anyOf: [content, priority] }, true, ['args does not match any allowed shape']],
   [{ anyOf: [], oneOf: [content], type: 'null' }, 1, ['args must be null']],
