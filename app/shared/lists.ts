@@ -6,22 +6,23 @@ import { z } from 'zod'
 /** With so many wrong entries a list is nothing that we know. */
 const MAX_WRONG = 10_000
 
-/** The entries that can be read. A wrong one costs no other. */
+/** Takes the entries of a list that can be read. A wrong one costs no other. */
+export const readable =
+  <Entry extends z.ZodType>(entry: Entry) =>
+  (entries: unknown[]) => {
+    const read: z.infer<Entry>[] = []
+    let wrong = 0
+    for (const one of entries) {
+      const { success, data } = entry.safeParse(one)
+      if (success) read.push(data)
+      else if (++wrong === MAX_WRONG) break
+    }
+    return read
+  }
+
+/** The same, for what may also be missing, or no list. */
 export const listOf = <Entry extends z.ZodType>(entry: Entry) =>
-  z
-    .array(z.unknown())
-    .default([])
-    .catch([])
-    .transform((entries) => {
-      const read: z.infer<Entry>[] = []
-      let wrong = 0
-      for (const one of entries) {
-        const { success, data } = entry.safeParse(one)
-        if (success) read.push(data)
-        else if (++wrong === MAX_WRONG) break
-      }
-      return read
-    })
+  z.array(z.unknown()).default([]).catch([]).transform(readable(entry))
 
 /** All entries, or none where one of them is wrong. */
 export const wholeListOf = <Entry extends z.ZodType>(entry: Entry) =>

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { asOf, type ChangeCount, createChangeCount } from '../../shared/asOf'
-import { listOf } from '../../shared/lists'
+import { readable } from '../../shared/lists'
 import { type ScheduledTask, ScheduledTaskSchema } from '../../shared/records/schedule'
 import type { ServiceFailure } from '../../shared/records/serviceFailure'
 import { createAskService } from '../account/askService'
@@ -15,7 +15,7 @@ import { createSchedulesCache } from './schedulesCache'
 
 const ROUTE = '/api/scheduled-tasks'
 const ListSchema = z.object({
-  scheduled_tasks: z.array(z.unknown()).default([]).pipe(listOf(ScheduledTaskSchema)),
+  scheduled_tasks: z.array(z.unknown()).default([]).transform(readable(ScheduledTaskSchema)),
 })
 const SavedSchema = z.object({ scheduled_task: ScheduledTaskSchema })
 

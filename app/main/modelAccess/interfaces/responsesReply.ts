@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { listOf, wholeListOf } from '../../../shared/lists'
+import { listOf, readable, wholeListOf } from '../../../shared/lists'
 import { emptyError, hasRefused, type UnfinishedReason } from '../modelErrors'
 import { type CuaAction, CuaActionSchema } from './cuaAction'
 
@@ -104,7 +104,7 @@ const ReplySchema = z.object({
   incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
   output: z
     .array(z.unknown())
-    .pipe(listOf(z.looseObject({ type: z.string() })))
+    .transform(readable(z.looseObject({ type: z.string() })))
     .nullish(),
   usage: z
     .object({

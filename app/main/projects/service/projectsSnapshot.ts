@@ -1,6 +1,6 @@
 import { z } from 'zod'
 import { asRecord } from '../../../shared/isRecord'
-import { listOf } from '../../../shared/lists'
+import { listOf, readable } from '../../../shared/lists'
 import { count, flag, text, textOrNull } from '../../account/askService'
 import type { ApiSummary, McpSummary, Project } from '../projectsCache'
 import { boundedInstructions } from '../skillTexts'
@@ -43,5 +43,5 @@ const ProjectSchema = z
 /** All that the account can read, as the service sends it. */
 export const SnapshotSchema = z.object({
   current_project_id: textOrNull,
-  projects: z.array(z.unknown()).default([]).pipe(listOf(ProjectSchema)),
+  projects: z.array(z.unknown()).default([]).transform(readable(ProjectSchema)),
 })
