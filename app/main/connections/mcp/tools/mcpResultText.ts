@@ -1,11 +1,12 @@
 import { textOf } from '../../../../shared/definitions'
 import { asRecord, isRecord } from '../../../../shared/isRecord'
-import { answerText } from '../../forModels/answerText'
+import { answerText, MAX_RESULT_CHARS } from '../../forModels/answerText'
 
 /** What a model is told of the result of a tool, which may hold anything at any place. */
 export const mcpResultText = (label: string, result: unknown, keys: string[] = []) => {
   const { content, structuredContent, isError } = asRecord(result)
-  const pieces = Array.isArray(content) ? content.map(pieceText) : []
+  // Of more pieces than characters nobody would see the last ones.
+  const pieces = Array.isArray(content) ? content.slice(0, 2 * MAX_RESULT_CHARS).map(pieceText) : []
   if (pieces.length === 0 && isRecord(structuredContent)) {
     pieces.push(JSON.stringify(structuredContent))
   }
