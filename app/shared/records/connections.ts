@@ -69,7 +69,7 @@ export type ConnectionToSave = ConnectorDefinition & {
   target?: string
   /** The connection that a chat changes, and whether its tools were listed anew. */
   existing?: { ref: string; refetched?: boolean }
-  /** A connection of the same name is kept. Otherwise it is replaced. */
+  /** Another connection of the same name is kept, and this one not saved. Otherwise a new one takes its place. */
   isNew?: boolean
   /** This connection was split off that one, and gets its key. */
   keyFrom?: string

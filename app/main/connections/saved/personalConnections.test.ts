@@ -96,7 +96,7 @@ test('a connection is saved whole, for its user alone', async () => {
   ])
 })
 
-test('a new connection replaces one of its name, and an edited one may take any name', async () => {
+test('a new connection replaces one of its name, and an edited one may take any name, but not on a card', async () => {
   const { savePersonalApi, listPersonal } = await openConnectors()
   const todo = await savePersonalApi(owner, todoDraft)
   const other = await savePersonalApi(owner, { ...todoDraft, api_name: 'Other' })
@@ -104,12 +104,16 @@ test('a new connection replaces one of its name, and an edited one may take any 
   expect(replaced.id).toBe(todo.id)
 
   const renamed = { ...todoDraft, api_name: 'Other' }
+  const fromCard = { id: todo.id, isNew: true }
+  await expect(savePersonalApi(owner, renamed, fromCard)).rejects.toThrow('that name is taken')
+  expect(await savePersonalApi(owner, todoDraft, fromCard)).toMatchObject({ id: todo.id })
   expect(await savePersonalApi(owner, renamed, { id: todo.id })).toMatchObject({ id: todo.id })
   const { apis } = await listPersonal(owner)
   expect(apis.map(({ id, name }) => [id, name])).toEqual([
     [todo.id, 'Other'],
     [other.id, 'Other'],
   ])
+  expect(await savePersonalApi(owner, renamed, fromCard)).toMatchObject({ id: todo.id })
 })
 
 const noneTicked = { paths: { '/': { get: { operationId: 'list', ...NOT_TICKED } } } }

@@ -15,7 +15,7 @@ type Dependencies = {
 type Edited = {
   /** The id of the connection that is edited. Without one, a connection of the same name is replaced. */
   id?: string | null
-  /** Saves nothing where there is a connection of the same name already. */
+  /** Saves nothing where another connection has the name already: nobody could call the second one. */
   isNew?: boolean
 }
 
@@ -103,14 +103,18 @@ type Entry = { id: string; name: string }
 
 /** Adds a connection, or puts it in the place of the known one. That keeps its id, and with it its key. */
 const put = <Saved extends Entry>(entries: Saved[], entry: Saved, { id, isNew }: Edited) => {
-  const isKnown = id
-    ? (other: Entry) => other.id === id
-    : (other: Entry) => hasSameName(other, entry)
-  const at = entries.findIndex(isKnown)
-  if (id && at < 0) throw new Error('connectors: that connection is gone')
-  if (isNew && !id && at >= 0) throw new Error('connectors: that name is taken')
-  const saved = { ...entry, id: entries[at]?.id ?? entry.id }
-  entries.splice(at < 0 ? entries.length : at, 1, saved)
+  const named = entries.filter((other) => hasSameName(other, entry))
+  const known = id ? entries.find((other) => other.id === id) : named[0]
+  if (id && !known) throw new Error('connectors: that connection is gone')
+  // Two may have one name since an earlier version, and can still be changed.
+  const keepsName = id && known && named.includes(known)
+  if (isNew && named.length > 0 && !keepsName) throw new Error('connectors: that name is taken')
+  if (!known) {
+    entries.push(entry)
+    return entry
+  }
+  const saved = { ...entry, id: known.id }
+  entries.splice(entries.indexOf(known), 1, saved)
   return saved
 }
 const hasSameName = (one: Entry, other: Entry) =>

@@ -34,7 +34,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
         key: typedServerKey(shown),
         signInId: signInOf(shown)?.id ?? null,
         target,
-        isNew: !isChange,
+        isNew: true,
         existing: existing && { ref: existing.ref, refetched: existing.refetched },
       }).catch(asRefusal)
       if (!answer.ok) return { error: connectorError(answer) }
