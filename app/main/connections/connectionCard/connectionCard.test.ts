@@ -122,6 +122,17 @@ test('a card saves a server into a project, and later what has changed', async (
   })
 })
 
+test('an address that is none is told as such, and no key saved for it', async () => {
+  const { save, credentials } = await openCard()
+  const api = { ...todoDraft, api_base_url: 'todo.example' }
+  const server = { ...notesDraft, mcp_server_url: 'notes.example/mcp' }
+  expect([
+    await save({ type: 'api', def: api, key: 'k' }),
+    await save({ type: 'mcp', def: server, key: 'k' }),
+  ]).toMatchObject([{ error: 'api_base_url_invalid' }, { error: 'mcp_server_url_invalid' }])
+  expect(await credentials.list(owner)).toEqual([])
+})
+
 test.each(['personal', 'project'])(
   'while the vault is locked, nothing is saved (%s), and later all of it',
   async (place) => {

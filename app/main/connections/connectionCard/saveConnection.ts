@@ -24,6 +24,8 @@ type Dependencies = {
 }
 type Answer = SavedConnection | ServiceFailure
 
+const NO_ADDRESS = { api: 'api_base_url_invalid', mcp: 'mcp_server_url_invalid' }
+
 /** Saves what a connection card holds: the definition to the user or a project, and the key to the vault. */
 export const createSaveConnection = ({
   connectors,
@@ -89,6 +91,8 @@ export const createSaveConnection = ({
     const { owner } = account
     const { signInId, existing } = card
     const draft = draftedConnection(card)
+    // The vault would have no host to save the key for.
+    if (!draft.host) return { ok: false, error: NO_ADDRESS[card.type] }
     const signIn = signInId ? heldSignIns.find(signInId, owner, draft) : null
     if (signInId && !signIn) return SIGN_IN_EXPIRED
 
