@@ -204,7 +204,11 @@ const rows: Row[] = [
         Array.from({ length: 50 }, () => 'b'),
       ),
   },
-  { what: 'any text on a page', parts: ['\u0301', 'a\u0301', '\u{1F3FD}'], read: drawable },
+  {
+    what: 'any text on a page',
+    parts: ['\u0301', 'a\u0301', '\u{1F3FD}', 'ไทย', `${'ไ'.repeat(1999)} `],
+    read: drawable,
+  },
 ]
 const cases = rows.flatMap(({ parts, ...row }) => parts.map((part) => ({ ...row, part })))
 

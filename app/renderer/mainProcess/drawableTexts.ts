@@ -8,7 +8,26 @@ import type { DesktopAgent } from '../../shared/ipc'
 const ENDLESS_SIGN =
   /([\p{M}\p{Emoji_Modifier}\u0E33\u0EB3]{30})[\p{M}\p{Emoji_Modifier}\u0E33\u0EB3]+/gu
 
-export const drawable = (text: string) => text.replace(ENDLESS_SIGN, '$1')
+/**
+ * Words are looked up where a script has no blanks between them, which takes time that grows with the square of their
+ * length, and other letters are joined. 100 kB without a blank take the window away for a minute.
+ */
+const MOST_LETTERS = 2000
+const WORD_PIECE = new RegExp(
+  String.raw`(?:(?![\p{sc=Latn}\p{sc=Hani}\p{sc=Hira}\p{sc=Kana}\p{sc=Hang}])[\p{L}\p{M}]){1,${MOST_LETTERS}}\p{M}*`,
+  'gu',
+)
+/** The narrowest blank that can be seen: what nobody sees is shown where the user allows a call. */
+const HAIR_SPACE = '\u200A'
+
+const withBlanks = (text: string) =>
+  text.replace(WORD_PIECE, (piece) => (piece.length < MOST_LETTERS ? piece : piece + HAIR_SPACE))
+
+/** The same text, as far as it takes no window away. Nothing that people write is changed. */
+export const drawable = (text: string) => {
+  const drawn = text.replace(ENDLESS_SIGN, '$1')
+  return drawn.length < MOST_LETTERS ? drawn : withBlanks(drawn)
+}
 
 /** The main process, of whose texts each can be drawn, whoever wrote it. A page hears of all that it shows from here. */
 export const withDrawableTexts = ({ invoke, on }: DesktopAgent): DesktopAgent => ({
