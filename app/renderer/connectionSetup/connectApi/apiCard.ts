@@ -63,12 +63,18 @@ export const drafted = (
   name: existing ? draft.api_name : freeName(draft.api_name, takenNames),
   description: draft.api_description,
   baseUrl: draft.api_base_url,
-  parts: [draft, ...draft.more].map(({ api_name, api_spec }) => ({
-    name: freeName(api_name, takenNames),
-    spec: api_spec,
-    ops: apiCardOps(api_spec, draft),
-  })),
+  parts: partsOf(draft, takenNames),
 })
+
+/** Each has a name of its own: the user can choose another one only for the first. */
+const partsOf = (draft: DraftedApi, takenNames: string[]) => {
+  const taken = [...takenNames]
+  return [draft, ...draft.more].map(({ api_name, api_spec }): ApiPart => {
+    const name = freeName(api_name, taken)
+    taken.push(name)
+    return { name, spec: api_spec, ops: apiCardOps(api_spec, draft) }
+  })
+}
 
 export const apiCardOps = (
   spec: unknown,
