@@ -4,6 +4,8 @@ type Attempt<Made> = {
   /** Looks for it at the service. Null when it is not there, and a failure when nobody can say. */
   find: () => Promise<Made | ServiceFailure | null>
   make: () => Promise<Made | ServiceFailure>
+  /** What to answer while the service has yet to review it, and lists it nowhere. */
+  underReview?: ServiceFailure
 }
 
 /**
@@ -18,13 +20,16 @@ export const createLostAnswers = () => {
     isLost: (wanted: string) => lost.has(wanted),
     makeOnce: async <Made extends { ok: true }>(
       wanted: string,
-      { find, make }: Attempt<Made>,
+      { find, make, underReview }: Attempt<Made>,
     ): Promise<Made | ServiceFailure> => {
-      const found = lost.has(wanted) ? await find() : null
+      const isTriedAgain = lost.has(wanted)
+      const found = isTriedAgain ? await find() : null
       const answer = found ?? (await make())
       if (answer.ok) lost.delete(wanted)
       else if (answer.transport) lost.add(wanted)
-      return answer
+      // Nobody but the first try can have taken the name.
+      const isThere = isTriedAgain && !answer.ok && answer.error.endsWith('_name_taken')
+      return isThere && underReview ? underReview : answer
     },
   }
 }

@@ -72,7 +72,7 @@ export const createVelmoProjectsController = ({
     debug,
   })
   const { createTask, readTask } = createTasks({ ask, cache, sync, syncAnew })
-  const definitions = createConnectionDefinitions({ ask })
+  const definitions = createConnectionDefinitions({ ask, cache, syncAnew })
 
   return {
     sync,

@@ -151,6 +151,29 @@ test.each(['personal', 'project'])(
   },
 )
 
+test.each([
+  { type: 'api', def: todoDraft, route: 'apis', host: 'todo.example' },
+  { type: 'mcp', def: notesDraft, route: 'mcp-servers', host: 'notes.example' },
+] as const)(
+  'a connection ($type) whose answer was lost is the one that is saved again',
+  async (row) => {
+    const { type, def, route, host } = row
+    const { save, readKey, service, project, getAccount, listAll } = await openCard()
+    const target = project.project_id
+    const wanted = { type, def, key: 'k', target, isNew: true } as ConnectionToSave
+    service.disturb(`POST /api/projects/${target}/${route}`, 'cutOff')
+    expect(await save(wanted)).toMatchObject({ ok: false, transport: true })
+    expect(await save(wanted)).toMatchObject({
+      ok: false,
+      error: expect.stringContaining('checking'),
+    })
+    service.items.finishReviews()
+    const { ref } = expectSaved(await save(wanted))
+    expect(await readKey(ref, host)).toBe('k')
+    expect(await listAll(await getAccount())).toMatchObject([{ ref }])
+  },
+)
+
 test('what was saved for a server is not used at another address', async () => {
   const { url } = await startOpenServer()
   const { url: elsewhere } = await startOpenServer()

@@ -3,6 +3,11 @@ import { listOf } from '../../../shared/lists'
 import type { DraftRequest } from '../../../shared/records/connections'
 import { DraftedApiSchema } from '../../../shared/records/connectorDraft'
 import type { AskService } from '../../account/askService'
+import { createLostAnswers } from '../../account/lostAnswers'
+import { failed } from '../../account/serviceCall'
+import { findCachedProject } from '../projectNames'
+import type { Project, ProjectsFile } from '../projectsCache'
+import type { ProjectsSync } from './projectsSync'
 
 /** Reading documentation and drafting from it is a model's work. */
 const DRAFT_TIMEOUT_MS = 5 * 60_000
@@ -24,20 +29,21 @@ const DraftSchema = DraftedApiSchema.transform((draft) => ({ draft }))
 
 type ToolList = { tools: object[]; protocol_version: string }
 
+type Dependencies = Pick<ProjectsSync, 'syncAnew'> & {
+  ask: AskService
+  cache: Pick<ProjectsFile, 'load'>
+}
+
 /** What the service keeps of the web APIs and MCP servers that projects offer. */
-export const createConnectionDefinitions = ({ ask }: { ask: AskService }) => ({
+export const createConnectionDefinitions = ({ ask, cache, syncAnew }: Dependencies) => ({
+  ...createNewDefinitions({ ask, cache, syncAnew }),
+
   /** Leaves out those that the account may not use. */
   readConnectors: ({ api_ids = [], mcp_server_ids = [] }: Wanted) =>
     ask(DefinitionsSchema, 'POST', '/api/connectors/read', { api_ids, mcp_server_ids }),
 
   draftConnector: (request: Required<DraftRequest>) =>
     ask(DraftSchema, 'POST', '/api/connectors/draft', request, { timeoutMs: DRAFT_TIMEOUT_MS }),
-
-  createProjectApi: (projectId: string, definition: object) =>
-    ask(OneApiSchema, 'POST', `${routeOfProject(projectId)}/apis`, definition),
-
-  createProjectMcp: (projectId: string, definition: object) =>
-    ask(OneMcpSchema, 'POST', `${routeOfProject(projectId)}/mcp-servers`, definition),
 
   replaceProjectMcpTools: (id: string, list: ToolList) =>
     ask(OneMcpSchema, 'PUT', `${routeOfConnection('mcp', id)}/tools`, list),
@@ -49,6 +55,50 @@ export const createConnectionDefinitions = ({ ask }: { ask: AskService }) => ({
   updateProjectConnector: (kind: Kind, id: string, changes: object) =>
     ask(ROW_SCHEMAS[kind], 'PUT', routeOfConnection(kind, id), changes),
 })
+
+const createNewDefinitions = ({ ask, cache, syncAnew }: Dependencies) => {
+  const lostAnswers = createLostAnswers()
+  /** Finds what the review has approved. Null while it has not. */
+  const findIn = async <Found>(projectId: string, find: (project: Project) => Found) => {
+    const synced = await syncAnew()
+    if (!synced.ok) return synced
+    const project = findCachedProject(await cache.load(), projectId)
+    return project && find(project)
+  }
+  return {
+    createProjectApi: (projectId: string, definition: object) =>
+      lostAnswers.makeOnce(JSON.stringify([projectId, definition]), {
+        find: () =>
+          findIn(projectId, ({ apis }) => {
+            const api = apis.find(isOf(definition, API_FIELDS))
+            return api ? { ok: true as const, api } : null
+          }),
+        make: () => ask(OneApiSchema, 'POST', `${routeOfProject(projectId)}/apis`, definition),
+        underReview: UNDER_REVIEW,
+      }),
+
+    createProjectMcp: (projectId: string, definition: object) =>
+      lostAnswers.makeOnce(JSON.stringify([projectId, definition]), {
+        find: () =>
+          findIn(projectId, ({ mcp_servers }) => {
+            const server = mcp_servers.find(isOf(definition, MCP_FIELDS))
+            return server ? { ok: true as const, mcp_server: server } : null
+          }),
+        make: () =>
+          ask(OneMcpSchema, 'POST', `${routeOfProject(projectId)}/mcp-servers`, definition),
+        underReview: UNDER_REVIEW,
+      }),
+  }
+}
+
+const UNDER_REVIEW = failed('VelmoLink is still checking this connection. Try again in a minute.')
+
+/** What a project's list tells of a connection, and others would not have alike. */
+const API_FIELDS = ['api_name', 'api_description', 'api_base_url']
+const MCP_FIELDS = ['mcp_server_name', 'mcp_server_description', 'mcp_server_url']
+const isOf = (definition: object, fields: string[]) => (listed: object) =>
+  fields.every((field) => Object(listed)[field] === Object(definition)[field])
+
 type Wanted = { api_ids?: string[]; mcp_server_ids?: string[] }
 
 const routeOfProject = (projectId: string) => `/api/projects/${encodeURIComponent(projectId)}`

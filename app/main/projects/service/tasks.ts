@@ -45,14 +45,11 @@ export const createTasks = ({ ask, cache, sync, syncAnew }: Dependencies) => {
   }
 
   const createTask = async (wanted: NewTask) => {
-    const text = JSON.stringify(wanted)
-    const isTriedAgain = lostAnswers.isLost(text)
-    const answer = await lostAnswers.makeOnce(text, {
+    const answer = await lostAnswers.makeOnce(JSON.stringify(wanted), {
       find: () => find(wanted),
       make: () => send(wanted),
+      underReview: UNDER_REVIEW,
     })
-    // No list has it yet, and nobody but the first try can have made it.
-    if (!answer.ok && isTriedAgain && answer.error === 'task_name_taken') return UNDER_REVIEW
     if (!answer.ok) return answer
     const { task, project } = answer
     // The service may have made the project for it.
