@@ -24,6 +24,8 @@ export type Sent = { text: string; after: number }
 type Phase = { text: string; etaSeconds?: number; mascot: MascotState }
 /** An error line, which shakes with each new notice. */
 type Notice = { text: string }
+/** A chat that is on its way. Whoever chooses another one makes a new choice. */
+type Opening = { id: string; choice?: object }
 /** What fills the main column: the open chat, or a page. */
 export type RailView = 'chats' | 'tasks' | 'project' | 'schedule'
 /** Theme and account have their own places, since the page can know them without the settings. */
@@ -49,7 +51,7 @@ export const createPageState = () => {
     permissions: signal<PermissionStatus | null>(null),
     darkMode: signal(false),
     /** While they are open, settings are changed nowhere else. */
-    isSettingsOpen: signal(false),
+    isSettingsOpen: ofVisit(false),
     /** The version of the update that has downloaded. */
     updateVersion: signal<string | null>(null),
   }
@@ -71,7 +73,7 @@ const EMPTY_DRAFT: Draft = { text: '' }
 const chatSignals = (ofVisit: OfVisit) => {
   const chats = ofVisit<ConversationEntry[]>([])
   const openChat = ofVisit<Conversation | null>(null)
-  const opening = ofVisit<{ id: string } | null>(null)
+  const opening = ofVisit<Opening | null>(null)
   const openChatId = computed(() => (opening.value ? undefined : openChat.value?.id))
   const drafts = signal<Readonly<Record<string, Draft>>>({})
   return {

@@ -22,3 +22,20 @@ export const createChangeCount = () => {
     read: () => count,
   }
 }
+
+/**
+ * For what is asked again and again: an older answer may come after a newer one, and is none then. To be called with
+ * each question, and what it answers once there is an answer to take.
+ */
+export const createReadings = () => {
+  let asked = 0
+  let taken = 0
+  return () => {
+    const reading = ++asked
+    return () => {
+      if (reading < taken) return false
+      taken = reading
+      return true
+    }
+  }
+}
