@@ -22,12 +22,17 @@ test('a chat is renamed by key, and every list repaint leaves the name that is b
   await button('Rename chat: Photos').focus()
   await press('Return')
   await type('Pictures')
+  // The row that is being written in becomes the last one.
+  const others = await storage.listConversations()
+  for (const { id } of others.filter(({ title }) => title !== 'Photos')) {
+    await storage.appendMessage({ conversationId: id, role: 'user', text: 'Hello again' })
+  }
   await storeChat(storage, 'Newer', ['Hello'])
   shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
   await button('Rename chat: Newer').waitFor()
   await type(' of  us')
   await press('Return')
-  await expect.poll(titles).toEqual(['Newer', 'Pictures of us', 'Letters', 'Invoices'])
+  await expect.poll(titles).toEqual(['Newer', 'Invoices', 'Letters', 'Pictures of us'])
   await expect.poll(() => title.textContent()).toBe('Pictures of us')
   await expect.poll(focused).toBe('Message')
 
@@ -50,7 +55,7 @@ test('a chat goes only once the user has said so, and the next one opens', async
 
   await button('Delete chat: Pictures of us').click()
   await card.getByRole('button', { name: 'Delete chat' }).click()
-  await expect.poll(titles).toEqual(['Newer', 'Letters', 'Invoices'])
+  await expect.poll(titles).toEqual(['Newer', 'Invoices', 'Letters'])
   await expect.poll(() => title.textContent()).toBe('Newer')
 })
 
