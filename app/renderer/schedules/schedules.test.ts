@@ -182,3 +182,20 @@ test('a task whose time has come runs in a chat of its own, one at a time', asyn
   await message.waitFor()
   answer({ ok: true, kind: 'done' })
 })
+
+test('the dialog comes over no page to which its user has gone on', async () => {
+  let letCome = () => {}
+  const isBusy = new Promise<null>((resolve) => {
+    letCome = () => resolve(null)
+  })
+  shell.pages.handle(IPC.Projects.WriteTarget, () => isBusy)
+  await button('Schedule').click()
+  await button('+ Schedule a task').click()
+  await button('Chats').click()
+  letCome()
+  await button('Schedule').click()
+  expect(await editor.isVisible()).toBe(false)
+  await button('+ Schedule a task').click()
+  await editor.waitFor()
+  await press('Escape')
+})
