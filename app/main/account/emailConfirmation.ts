@@ -14,6 +14,8 @@ const ConfirmedSchema = z
   })
   .catch({})
 
+const VERIFY_ROUTE = '/api/auth/verify-email'
+
 type Dependencies = {
   callApi: CallApi
   changes: Pick<AccountChanges, 'asOfNow'>
@@ -30,23 +32,33 @@ export const createEmailConfirmation = ({
   welcomePage,
   refreshAccount,
 }: Dependencies) => {
+  /** What was asked without an answer. The service may have heard it all the same. */
+  const unanswered = new Set<string>()
   const post = async (route: string, body: object, sentenceFor: (status: number) => string) => {
     const answer = await callApi('POST', route, body)
     if (answer.ok) return answer
     const { status, transport, error } = answer
+    if (transport) unanswered.add(route)
     if (status) return failed(sentenceFor(status))
     return failed(transport ? error : 'Sign in first.')
+  }
+
+  const isConfirmed = async () => {
+    const answer = await refreshAccount()
+    return answer.ok && answer.user.user_email_verified !== false
   }
 
   return {
     verifyEmail: async (code: string) => {
       const change = changes.asOfNow()
-      const answer = await post('/api/auth/verify-email', { code }, (status) => {
+      const isTriedAgain = unanswered.has(VERIFY_ROUTE)
+      const answer = await post(VERIFY_ROUTE, { code }, (status) => {
         if (status === 400) return "That code isn't right. Check the email and try again."
         if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
         return `Couldn't check the code (${status}).`
       })
-      if (!answer.ok) return answer
+      // A code that has confirmed the address may be none the second time.
+      if (!answer.ok) return isTriedAgain && (await isConfirmed()) ? { ok: true } : answer
       const { welcome_url, user } = ConfirmedSchema.parse(answer.json)
       welcomePage.open(welcome_url, user?.user_email)
       const { ok } = await refreshAccount()
