@@ -175,3 +175,14 @@ test('an older list of chats takes the place of no newer one', async () => {
   await Promise.all(readings)
   expect(state.chats.value).toEqual([{ id: 'left' }])
 })
+
+test('what is written as soon as a chat is there comes after what its field held', async () => {
+  const { state, chats, answers, write } = startChats()
+  const created = chats.createAndOpenChat({ draft: { text: 'Open the tap.' } })
+  await waitUntil('it is on its way', () => answers.new)
+  answers.new?.(true)
+  await waitUntil('it is open', () => state.openChatId.value)
+  write(`${state.draft.value.text} Slowly.`)
+  await created
+  expect(state.draft.value.text).toBe('Open the tap. Slowly.')
+})
