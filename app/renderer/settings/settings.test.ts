@@ -188,6 +188,29 @@ test('an error that other settings may mend goes when they are saved', async () 
   await error.waitFor({ state: 'hidden' })
 })
 
+test('Save does not close over a key that is typed while the keyring asks for its password', async () => {
+  let unlock = () => {}
+  const isUnlocked = new Promise<void>((resolve) => {
+    unlock = resolve
+  })
+  let saves = 0
+  shell.pages.handle(IPC.Settings.Set, async (change) => {
+    await isUnlocked
+    const saved = await settings.setAll(change)
+    saves++
+    return saved
+  })
+  await openSettings()
+  await key.fill('sk-first')
+  await save.click()
+  await key.fill('sk-second')
+  unlock()
+  await waitUntil('the first one is saved', () => saves === 1)
+  await save.click()
+  await isClosed()
+  expect(await settings.getApiKey()).toBe('sk-second')
+})
+
 test('Enter on a switch saves nothing, and what could not be saved is still there', async () => {
   const darkMode = page.getByRole('checkbox', { name: 'Dark mode' })
   await openSettings()

@@ -76,12 +76,12 @@ export const createSettingsDialog = ({
   }
   const form = createProviderForm({
     state,
-    save: async (change) => {
+    save: async (change, isTypedStill) => {
       if (!(await saveTyped())) return
       await settingsActs.persistSetting(change)
       projectActs.refreshProjects().catch(console.error)
       // Somebody may have typed on meanwhile.
-      if (await saveTyped()) close()
+      if ((await saveTyped()) && isTypedStill()) close()
     },
   })
 
