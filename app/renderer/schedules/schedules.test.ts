@@ -78,7 +78,12 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   service.disturb('POST /api/scheduled-tasks', { status: 500 })
   await button('Schedule').last().click()
   await editor.getByText('Save failed (500).').waitFor()
+  const answerLate = service.disturb('POST /api/scheduled-tasks', 'late')
   await button('Schedule').last().click()
+  // What is changed by then would not be saved.
+  const day = page.getByRole('checkbox', { name: 'Mon' })
+  await expect.poll(() => day.evaluate((one) => one.closest('[inert]') !== null)).toBe(true)
+  answerLate()
   await editor.waitFor({ state: 'hidden' })
   await row("ann's desk/Water the plants").getByText('no runs yet on this computer').waitFor()
   expect(asked('POST /api/tasks')).toBe(1)

@@ -3,7 +3,9 @@ import { asOf } from '../../../shared/asOf'
 import type { DesktopAgent } from '../../../shared/ipc'
 import type { ScheduleRow } from '../../../shared/records/schedule'
 import { findElements, onClosed, showText } from '../../elements'
+import { giveKeyboard } from '../../keyboard/guardPresses'
 import type { WritingWatch } from '../../keyboard/watchWriting'
+import { isFree } from '../../keyboard/whoHasIt'
 import type { PageState } from '../../pageState'
 import type { ProjectActs } from '../../projects/projectActs'
 import type { ScheduleActs } from '../scheduleActs'
@@ -38,11 +40,13 @@ export const createScheduleDialog = ({
     scheduleDialog: HTMLDialogElement,
     scheduleForm: HTMLFormElement,
     scheduleCloseBtn: HTMLButtonElement,
+    scheduleBody: HTMLElement,
     scheduleActiveToggle: HTMLInputElement,
     scheduleError: HTMLElement,
     scheduleSaveBtn: HTMLButtonElement,
   })
   const { scheduleCloseBtn, scheduleActiveToggle, scheduleError, scheduleSaveBtn } = found
+  const { scheduleBody } = found
   const editing = signal<Editing | null>(null)
   let isOpening = false
   const isLocked = computed(() => !state.isSignedIn.value || state.isUnconfirmed.value)
@@ -73,6 +77,7 @@ export const createScheduleDialog = ({
       const save = createSaving({ scheduledTaskId: row?.id, isCancelled, invoke })
       const opened = { row, save }
       editing.value = opened
+      lock(false)
       form.show(row, choices)
       removal.show({ isNew: !row })
       showError('')
@@ -81,15 +86,22 @@ export const createScheduleDialog = ({
       isOpening = false
     }
   }
+  /** What would be changed while it is saved would be lost. */
+  const lock = (isSaving: boolean) => {
+    scheduleBody.inert = isSaving
+    scheduleSaveBtn.disabled = isSaving
+  }
   const save = async () => {
     const opened = editing.value
+    const place = document.activeElement as HTMLElement
     showError('')
-    scheduleSaveBtn.disabled = true
+    lock(true)
     const error = await opened?.save(form.read()).catch(({ message }: Error) => message)
     if (editing.value !== opened) return
-    scheduleSaveBtn.disabled = false
-    if (error) showError(error)
-    else scheduleDialog.close()
+    lock(false)
+    if (!error) return scheduleDialog.close()
+    showError(error)
+    if (isFree()) giveKeyboard(place)
   }
   const remove = async () => {
     const opened = editing.value

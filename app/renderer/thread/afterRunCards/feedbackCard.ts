@@ -82,6 +82,7 @@ export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => 
         aria-label="Details"
         placeholder="Optional details…"
         .value=${detail}
+        ?readonly=${isSending.value}
         @input=${(event: Event) => change({ detail: writtenIn(event) })}
       ></textarea>
       <label class="line small muted">
