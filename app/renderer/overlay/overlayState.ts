@@ -30,7 +30,8 @@ export const createOverlayState = ({ on }: { on: DesktopAgent['on'] }) => {
       const outcome = planOutcome(next)
       const isOther = next?.runId !== plan.value?.runId
       plan.value = next
-      if (outcome.clearStatus) phase.value = null
+      // Nothing happens either while a plan waits for its user.
+      if (outcome.clearStatus || next?.status === 'awaiting_approval') phase.value = null
       // How the last plan ended says nothing about this one.
       if (isOther && run.value) mascot.value = controlsFor(run.value.turn).mascot
       if (outcome.mascot) mascot.value = outcome.mascot
