@@ -1,3 +1,4 @@
+import { json } from 'node:stream/consumers'
 import { expect, test, vi } from 'vitest'
 import type { ConnectionToSave, SavedConnection } from '../../../shared/records/connections'
 import { startProjects } from '../../../testing/account/startProjects'
@@ -173,6 +174,34 @@ test.each([
     expect(await listAll(await getAccount())).toMatchObject([{ ref }])
   },
 )
+
+test('a tool that is switched off while the server lists its tools stays off', async () => {
+  const { url, instead } = await startOpenServer()
+  const { save, refetchProjectTools, service, projects, project, getAccount } = await openCard()
+  const def = { ...notesDraft, mcp_server_url: url, mcp_server_auth: 'bearer' }
+  const target = project.project_id
+  const { ref } = expectSaved(await save({ type: 'mcp', def, key: 'k', target }))
+  service.items.finishReviews()
+  await projects.sync()
+
+  const id = ref.replace('mcp:', '')
+  instead.set('/mcp', async (request, response) => {
+    instead.delete('/mcp')
+    const choices = {
+      find: { enabled: false, effect: 'read' },
+      drop: { enabled: true, effect: 'write' },
+    }
+    await projects.updateProjectConnector('mcp', id, { choices })
+    const { id: call } = Object(await json(request))
+    const answer = { jsonrpc: '2.0', id: call, result: {} }
+    response.setHeader('content-type', 'application/json').end(JSON.stringify(answer))
+  })
+  expect(await refetchProjectTools({ ...(await getAccount()), ref })).toMatchObject({ ok: true })
+  const { row } = Object(await projects.readProjectConnector('mcp', id))
+  expect(row.mcp_server_tools.tools).toContainEqual(
+    expect.objectContaining({ name: 'find', 'x-velmo-enabled': false }),
+  )
+})
 
 test('what was saved for a server is not used at another address', async () => {
   const { url } = await startOpenServer()

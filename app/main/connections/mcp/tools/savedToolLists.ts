@@ -8,6 +8,7 @@ import type { AccountScope, ConnectionLists } from '../../connectionLists/connec
 import type { SavedKeys } from '../../saved/savedKeys'
 import type { ServerHeaders } from '../serverHeaders'
 import type { ToolLists } from './toolLists'
+import { toolSnapshots } from './toolSnapshots'
 
 type Dependencies = {
   lists: Pick<ConnectionLists, 'listAll'>
@@ -59,23 +60,31 @@ export const createSavedToolLists = ({
       : listTools(wanted.owner, server, previous)
   }
 
+  /** Reads also the tools that its author has switched off: they must not come back as new ones. */
+  const readTools = async ({ id }: Server) => {
+    const definition = await projects.readProjectConnector('mcp', id)
+    if (definition.ok) {
+      return { ok: true as const, tools: asRecord(definition.row.mcp_server_tools).tools }
+    }
+    const error = 'That MCP server could not be read from VelmoLink just now.'
+    return { ok: false as const, error, status: definition.status }
+  }
   /** Gives a project the present tools of its server. */
   const refetchProjectTools = async (wanted: OfConnection): Promise<RefetchedTools> => {
     const server = await findServer(wanted)
     if (!server || server.access === 'personal') {
       return { ok: false, error: 'That MCP server is no longer in a project you can open.' }
     }
-    // Also with the tools that its author has switched off: they must not come back as new ones.
-    const definition = await projects.readProjectConnector('mcp', server.id)
-    if (!definition.ok) {
-      const error = 'That MCP server could not be read from VelmoLink just now.'
-      return { ok: false, error, status: definition.status }
-    }
-    const { tools: previous } = asRecord(definition.row.mcp_server_tools)
-    const list = await listTools(wanted.owner, server, previous)
+    const before = await readTools(server)
+    if (!before.ok) return before
+    const list = await listTools(wanted.owner, server, before.tools)
     if (!list.ok) return { ...list, ...(list.kind === 'auth' && { needsKey: true }) }
+    // The server may take minutes, and its author may have switched a tool off by then.
+    const now = await readTools(server)
+    if (!now.ok) return now
 
-    const { tools, protocolVersion } = list
+    const { protocolVersion } = list
+    const tools = toolSnapshots(list.tools, now.tools)
     const answer = await projects.replaceProjectMcpTools(server.id, {
       tools,
       protocol_version: protocolVersion,
