@@ -114,11 +114,11 @@ test('a book is shown whole, whoever has written it, and holds up nothing', asyn
   await storeChat(storage, 'A book', [book, book])
   shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
   await openChat('A book')
-  const texts = thread.locator('.text')
-  await texts.nth(1).waitFor({ timeout: 30_000 })
-  const shown = (await texts.allInnerTexts()).map((text) => text.replace(/\s/g, ''))
   const whole = book.replace(/\s/g, '')
-  expect(shown.map((text) => text === whole)).toEqual([true, true])
+  const areWhole = async () =>
+    (await thread.locator('.text').allInnerTexts()).map((text) => text.replace(/\s/g, '') === whole)
+  // Until it is read, the chat before it is still there.
+  await expect.poll(areWhole, { timeout: 30_000 }).toEqual([true, true])
 })
 
 test('the header names the project that the chat works in', async () => {
