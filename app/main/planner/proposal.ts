@@ -2,10 +2,10 @@ import type { FrontWindow } from '../../shared/records/frontWindow'
 import type { Plan } from '../../shared/records/plan'
 import type { ChatConnections } from '../connections/forModels/chatConnections'
 import { stoppedError } from '../modelAccess/modelErrors'
-import { unlessAborted } from '../platform/unlessAborted'
 import type { ChatProjects } from '../projects/chatProjects'
 import type { ProjectScope } from '../projects/projectScopes'
 import type { Run } from '../runParts/run'
+import { failOnStop } from './failOnStop'
 import { chooseSkills } from './planSkills'
 import { planStepsFromOutline } from './planSteps'
 import type { PlanOutline } from './schemas'
@@ -40,7 +40,7 @@ export const newProposal = async (
     runId,
     warehouse,
     steps: planStepsFromOutline(out.steps, 1, connections),
-    ...(await failOnStop(selectSkills, models.runStop.runSignal())),
+    ...(await failOnStop(models, selectSkills)),
     category: out.category ?? null,
     summary: out.summary ?? null,
     launch: null,
@@ -50,14 +50,6 @@ export const newProposal = async (
     approved: false,
     status: 'awaiting_approval',
   }
-}
-
-/** Waits for a slow service no longer than until the user stops or adds something. Then it fails. */
-const failOnStop = async <Result>(work: () => Promise<Result>, signal?: AbortSignal) => {
-  if (signal?.aborted) throw stoppedError()
-  return unlessAborted(signal, work()).catch((error) => {
-    throw signal?.aborted ? stoppedError() : error
-  })
 }
 
 /** Saves a plan in its chat, which keeps the one that it had before if the user stops meanwhile. */

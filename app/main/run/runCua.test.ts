@@ -111,6 +111,25 @@ test('a Stop while a stuck run is planned anew leaves a card, from which it goes
 })
 
 test.each([
+  { cause: down, card: { stoppedByUser: true } },
+  { cause: { status: 402, error: 'Empty' }, card: { outOfCredits: true } },
+])('a stuck run for which nobody can find another way waits on a card: $cause', async (row) => {
+  const { cause, card } = row
+  let isAway = false
+  const minds: Minds = {
+    drive: () => (isAway ? cause : click()),
+    plan: () => {
+      isAway = true
+      return cause
+    },
+  }
+  const agent = await startAgent(minds, { plan: examplePlan({ tier: 'deep' }), lent: STILL })
+  expect(await agent.step(approve)).toMatchObject({ kind: 'needsApproval', ...card })
+  minds.drive = [markStep(1), 'Sent.']
+  expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
+})
+
+test.each([
   { autonomousMode: true, kind: 'done' },
   { autonomousMode: false, kind: 'needsApproval' },
 ])(
@@ -136,6 +155,15 @@ test('instructions found on the screen become a plan, which nobody approves in a
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsPlanApproval', plan: found })
   expect(agent.runState.driveMode()).toBe(null)
   await waitUntil('the end is reported', async () => (await agent.reported()) === 'handback')
+})
+
+test('a run has ended as it says, though nobody can read why any more', async () => {
+  const agent = await startAgent(
+    { drive: () => 'The button is dead.', review: () => down },
+    { plan, settings: { autonomousMode: true } },
+  )
+  expect(await agent.step(approve)).toMatchObject({ outcome: 'handback' })
+  expect((await agent.said()).at(-1)).toMatch(/^assistant: I stopped before finishing the plan\./)
 })
 
 test('a run that fails in the turn of the user brings the window back after it', async () => {

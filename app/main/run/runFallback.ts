@@ -1,6 +1,7 @@
 import type { AgentStep } from '../../shared/records/agentStep'
 import { driveFallback } from '../fallback/agentLoop/agentLoop'
 import { runApprovedActions } from '../fallback/agentLoop/runApprovedActions'
+import { unlessLeftBehind } from '../runParts/leftBehind'
 import type { Run } from '../runParts/run'
 import type { Writing } from '../shell/writing'
 import { goalOf } from '../state/memory/conversationMemory'
@@ -19,7 +20,7 @@ export const createRunFallback = ({ writing, driving }: Dependencies) => ({
     if (writing.isWriting()) run.emitStatus("Paused - you're in control", 0)
     await writing.whenDone(runSignal())
     if (!isRunStopped()) await driving.begin()
-    await tellTask(run)
+    await unlessLeftBehind(run, tellTask(run))
     return driveFallback(run)
   },
   /** Does what the loop held back until the user allowed it. */

@@ -45,6 +45,21 @@ test.each([
   expect(await agent.write('too late')).toEqual(NOT_DRIVING)
 })
 
+test('a note that takes long to read reaches the run all the same, and is heeded once it is read', async () => {
+  let read = (_answer: string) => {}
+  const { agent, run, answer } = await startRun(
+    () =>
+      new Promise((resolve) => {
+        read = resolve
+      }),
+  )
+  expect(await agent.write('Halt!')).toEqual({ ok: true, mode: 'steer' })
+  read('{"mode":"stop"}')
+  expect(await run).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })
+  expect((await agent.getChat()).plan).toMatchObject({ unheard: ['Halt!'] })
+  answer()
+})
+
 test('what the user writes once they have the desktop gives it back', async () => {
   const { agent, run, answer } = await startRun()
   expect(await agent.write('first')).toMatchObject({ ok: true })

@@ -36,9 +36,8 @@ export type User = {
 const STOPPED = { ok: false, error: 'Stopped.' } as const
 
 /**
- * What a run is lent of it. Once its user has stopped it, it waits no longer for the service, whose answer may take a
- * minute.
- * Whatever else has to ask the service belongs here, too. A call to a connection ends by itself.
+ * What a run is lent of it. Once its user has stopped it, it waits no longer for the service or the keyring, whose answer
+ * may take a minute. Whatever else has to ask them belongs here, too. A call to a connection ends by itself.
  */
 export const untilStopped = (user: User, { runSignal }: Pick<RunStop, 'runSignal'>): User => {
   const ending =
@@ -53,9 +52,13 @@ export const untilStopped = (user: User, { runSignal }: Pick<RunStop, 'runSignal
         return whenStopped
       })
     }
-  const { projectSkills: skills, connectors } = user
+  const { projectSkills: skills, connectors, credentials, loadProjectsCache } = user
   return {
     ...user,
+    ...(loadProjectsCache && { loadProjectsCache: ending(loadProjectsCache, null) }),
+    ...(credentials && {
+      credentials: { ...credentials, namesText: ending(credentials.namesText, '') },
+    }),
     ...(skills && {
       projectSkills: {
         readSkills: ending(skills.readSkills, STOPPED),

@@ -29,6 +29,12 @@ const WAITS: Wait[] = [
   ],
   ['an application', launch, (hang) => ({ desk: { executeInputActions: hang } })],
   ['a still screen', launch, (hang) => ({ desk: { settleScreen: hang } })],
+  ['the projects', click, (hang) => ({ user: { loadProjectsCache: hang } })],
+  [
+    'the names of the logins',
+    click,
+    (hang) => ({ user: { credentials: { namesText: hang, find: async () => null } } }),
+  ],
   ['a saved login', login, (hang) => ({ user: { credentials: { namesText, find: hang } } })],
   [
     'the key of a connection',
