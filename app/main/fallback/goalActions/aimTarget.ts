@@ -3,7 +3,7 @@ import { meaningfulTokens } from '../../windows/foregroundCheck'
 import { detectExplicitSurface, type OnPlatform } from './clickSurface'
 import { isMenuBarLabel } from './controls'
 import { extractLikelyFileName } from './fileNames'
-import { goalAbout } from './goalAbout'
+import { goalAbout, mayBeButton } from './goalAbout'
 
 const IN_LAUNCHER_RE =
   / (?:(?:icon )?in the dock|from the dock|(?:icon )?(?:in|on) the taskbar|from the taskbar|(?:in|from) the start menu)\b/gi
@@ -31,8 +31,8 @@ export const normalizeAimClickTarget = (
   const text = oneLine(target)
   const goal = goalAbout(text, userGoal)
   const fileInGoal = extractLikelyFileName(goal)
-  const fileName =
-    extractLikelyFileName(text) ?? (fileInGoal && mayMean(text, fileInGoal) ? fileInGoal : null)
+  const isFile = fileInGoal !== null && mayMean(text, fileInGoal) && !mayBeButton(goal, text)
+  const fileName = extractLikelyFileName(text) ?? (isFile ? fileInGoal : null)
   const name = fileName ?? stripLocationSuffix(stripLauncherSurface(text))
   return text && withSurfaceOf(goal, canonicalizeKnownApp(name) ?? name, platform)
 }

@@ -2,10 +2,17 @@ import { oneLine } from '../../../shared/oneLine'
 import { detectExplicitSurface, isOnDesktop, saysOnDesktop } from './clickSurface'
 import { isMenuBarLabel, namesControl } from './controls'
 import { namesFile } from './fileNames'
-import { goalAbout, holdsName } from './goalAbout'
+import { actsOf, goalAbout, holdsName, mayBeButton } from './goalAbout'
 
-/** Whether the target takes a double click. What a model says of that is often wrong. */
-export const goalRequiresDoubleClick = (userGoal?: string | null, target?: string | null) => {
+/**
+ * Whether the target takes a double click. What a model says of that is often wrong, and counts only where the target
+ * may be a button as well: a second press would order twice.
+ */
+export const goalRequiresDoubleClick = (
+  userGoal?: string | null,
+  target?: string | null,
+  saysDouble = true,
+) => {
   const name = oneLine(target)
   const goal = goalAbout(name, userGoal)
   const both = `${name}, ${goal}`
@@ -14,7 +21,9 @@ export const goalRequiresDoubleClick = (userGoal?: string | null, target?: strin
   if (detectExplicitSurface(both)) return false
   if (saysOnDesktop(name)) return true
   if (namesControl(both) || isMenuBarLabel(name) || !/\bopen\b/i.test(goal)) return false
-  return namesFile(name) || isItemOf(goal, name) || isOnDesktop(name, goal)
+  if (namesFile(name)) return true
+  if (!saysDouble && mayBeButton(goal, name)) return false
+  return isItemOf(goal, name) || isOnDesktop(name, goal)
 }
 
 export const asksForDoubleClick = (text: string) => /\bdouble[- ]?click\b/i.test(text)
@@ -24,5 +33,4 @@ export const asksForDoubleClick = (text: string) => /\bdouble[- ]?click\b/i.test
  * name the button "Pay invoice" so, and a second press would pay twice.
  */
 const isItemOf = (goal: string, name: string) =>
-  // What follows is done with the item, as in "open report.pdf to print it".
-  goal.split(/, |\bto\b/i).some((part) => namesFile(part) && (name === '' || holdsName(part, name)))
+  actsOf(goal).some((act) => namesFile(act) && (name === '' || holdsName(act, name)))

@@ -1,5 +1,6 @@
 import { oneLine } from '../../../shared/oneLine'
 import { meaningfulTokens } from '../../windows/foregroundCheck'
+import { namesFile } from './fileNames'
 
 /** A dot within a name ends nothing, and "and a file" only names one more thing. */
 const BETWEEN_PARTS = /[,;\n]|\.(?=\s|$)|\bthen\b|\band\b(?!\s+(?:an?|the|my)\b)/i
@@ -30,3 +31,13 @@ export const holdsName = (text: string, name: string) => {
   const words = meaningfulTokens(name).join(' ')
   return words !== '' && ` ${meaningfulTokens(text).join(' ')} `.includes(` ${words} `)
 }
+
+/** What follows is done with the item, as in "open report.pdf to print it". */
+export const actsOf = (goal: string) => goal.split(/, |\bto\b/i)
+
+/**
+ * Whether what a goal says of a target may mean a button. "Open the order document and place the order" has both: a
+ * document that is opened, and a button that orders.
+ */
+export const mayBeButton = (goal: string, target: string) =>
+  actsOf(goal).some((act) => !/\bopen/i.test(act) && !namesFile(act) && holdsName(act, target))

@@ -138,6 +138,18 @@ test.each<{ why: string; goal: string; actions: InputAction[]; expected: InputAc
     expected: [{ type: 'clickAt', x: 1, y: 2, double: true }],
   },
   {
+    why: 'a button may be called like the document that was opened for it',
+    goal: 'open the order document and place the order',
+    actions: [{ type: 'aimClick', target: 'Order' }],
+    expected: [{ type: 'aimClick', target: 'Order' }],
+  },
+  {
+    why: 'a button may be called like the file that was opened for it',
+    goal: 'open payment.pdf and confirm the payment',
+    actions: [{ type: 'aimClick', target: 'Payment' }],
+    expected: [{ type: 'aimClick', target: 'Payment' }],
+  },
+  {
     why: 'a menu is not opened twice',
     goal: 'open the menu of report.pdf',
     actions: [{ type: 'clickAt', x: 1, y: 2, button: 'right', double: true }],

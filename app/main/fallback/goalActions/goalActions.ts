@@ -56,7 +56,8 @@ const normalizeAimClick = (click: AimClick, userGoal: string, options?: OnPlatfo
     ...(surface && { surface }),
     ...(inferred && { surfaceInferred: true }),
   }
-  return withDouble(aimed, !isApp && goalRequiresDoubleClick(userGoal, target))
+  const saysDouble = click.double === true
+  return withDouble(aimed, !isApp && goalRequiresDoubleClick(userGoal, target, saysDouble))
 }
 
 /** The second press of another button would hit the menu that the first one opens. */
