@@ -67,7 +67,8 @@ test('a run that the program ended under is closed, remembered and reported, onc
 
   expect(await sweep()).toEqual({ closed: 1, reported: 1, changed: [id] })
   expect(changed).toEqual([[id], [id]])
-  const { plan, memory } = await storage.getConversation(id)
+  const { plan, memory, messages } = await storage.getConversation(id)
+  expect(messages).toMatchObject([{ text: expect.stringMatching(/^VelmoLink was closed before/) }])
   expect(plan).toMatchObject({
     status: 'blocked',
     cua: { status: 'blocked', responseId: 'resp_7' },

@@ -24,6 +24,7 @@ type Dependencies = {
     | 'getConversation'
     | 'changeConversationPlan'
     | 'appendAnswer'
+    | 'appendMessage'
   >
   /** Whose chats are swept. */
   conversationOwner: () => string
@@ -113,9 +114,12 @@ export const createInterruptedRuns = ({
     const entry = chatEntry(words, '(not answered: the program ended before that)')
     return storage.appendAnswer({ conversationId, text: CUT_OFF, entry })
   }
-  /** The user may have written to the run, whose model can hear it no more. */
-  const answerUnheard = async ({ conversationId, plan: { unheard } }: ClosedRun) => {
-    if (unheard) await answerCutWords(conversationId, unheard.join('\n'))
+  /** The chat may end with a promise that nobody keeps any more, or with words that no model can hear. */
+  const tellEnd = async ({ conversationId, plan }: ClosedRun) => {
+    const { unheard, interruptedAt, leftWaiting } = plan
+    if (unheard) return answerCutWords(conversationId, unheard.join('\n'))
+    const text = leftWaiting ? LEFT_WAITING : CUT_SHORT
+    if (interruptedAt) await storage.appendMessage({ conversationId, role: 'assistant', text })
   }
   /** One goal is planned at a time, so only the chat that was used last can have one that the program's end cut off. */
   const answerCutGoal = async (chats: ConversationEntry[]) => {
@@ -143,7 +147,7 @@ export const createInterruptedRuns = ({
     const account = await reports.getAccount()
     const runs = await closeRuns(before)
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
-    await collect(closed, answerUnheard)
+    await collect(closed, tellEnd)
     tell(closed)
     const chats = await storage.listConversations({ owner: conversationOwner() })
     const answered = await collect([chats], answerCutGoal)
@@ -163,6 +167,10 @@ export const createInterruptedRuns = ({
 
 const idsOf = (runs: ClosedRun[]) => runs.map(({ conversationId }) => conversationId)
 
+const CUT_SHORT =
+  'VelmoLink was closed before I had finished this. Ask me again if there is still something to do.'
+const LEFT_WAITING =
+  'VelmoLink was closed while I waited for you, so this run is over. Ask me again if there is still something to do.'
 const CUT_OFF =
   'VelmoLink was closed before it could answer this. Send it again if you still need it.'
 
