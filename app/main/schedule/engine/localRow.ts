@@ -22,6 +22,8 @@ export type LocalRow = {
   failures: number
   pausedReason: PausedReason | null
   lastResult: LastResult | null
+  /** When its present run has begun. */
+  runningSince: string | null
 }
 export const FIRST_SEEN: LocalRow = {
   isActive: false,
@@ -30,6 +32,7 @@ export const FIRST_SEEN: LocalRow = {
   failures: 0,
   pausedReason: null,
   lastResult: null,
+  runningSince: null,
 }
 
 /** The file has a table for each thing that is known of the rows, by their ids. */
@@ -57,6 +60,7 @@ export const rowsIn = (content: object) => {
       failures: file.consecutiveFailuresById[id] ?? 0,
       pausedReason: file.pausedById[id] ?? null,
       lastResult: file.lastResultById[id] ?? null,
+      runningSince: null,
     },
   ])
 }
@@ -73,6 +77,11 @@ export const toFile = (rows: Map<string, LocalRow>) => {
     ranForById: tableOf(({ ranFor }) => ranFor),
     consecutiveFailuresById: tableOf(({ failures }) => failures || null),
     pausedById: tableOf(({ pausedReason }) => pausedReason),
-    lastResultById: tableOf(({ lastResult }) => lastResult),
+    lastResultById: tableOf(({ runningSince, lastResult }) =>
+      runningSince ? cutShort(runningSince) : lastResult,
+    ),
   }
 }
+
+/** Of a run that is under way the file has what is true if the program never gets to say how it has ended. */
+const cutShort = (at: string): LastResult => ({ at, class: 'attention', detail: 'interrupted' })

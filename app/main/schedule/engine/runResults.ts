@@ -66,6 +66,7 @@ export const createRunResults = ({
     const wasDue = known.nextRun !== null && timeOf(known.nextRun) <= now()
     if (wasDue) known.ranFor = known.nextRun?.at ?? null
     if (row && (wasDue || !isManual)) known.nextRun = nextRunAfter(row, now(), known.ranFor)
+    known.runningSince = new Date(now()).toISOString()
     debug('scheduler.runStarted', { scheduledTaskId, manual: isManual })
     background.start(local.write)
     background.start(tellState)
@@ -73,6 +74,8 @@ export const createRunResults = ({
   }
 
   const noteRunResult = (scheduledTaskId: string, result: ScheduledRunResult) => {
+    // Its row may be gone by now, or switched off.
+    if (rows.find(scheduledTaskId)) local.get(scheduledTaskId).runningSince = null
     const isRunning = pending.get(scheduledTaskId)?.state === 'running'
     if (!isRunning && !waiting.delete(scheduledTaskId)) return
     if (isRunning) pending.drop(scheduledTaskId)

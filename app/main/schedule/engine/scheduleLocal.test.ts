@@ -29,6 +29,16 @@ test('the file tells what only this computer knows', async () => {
   })
 })
 
+test('a run that the program does not live to end needs attention afterwards', async () => {
+  const { advance, advanceTo, restart, shownRow, id } = await start()
+  await advance(HOUR)
+  await advanceTo('2026-12-02T10:30:30')
+  expect(shownRow(id)).toMatchObject({ status: 'running', lastResult: { class: 'success' } })
+  await restart(HOUR)
+  await advance(1000)
+  expect(shownRow(id)?.lastResult).toMatchObject({ class: 'attention', detail: 'interrupted' })
+})
+
 test('a schedule is on where it was made, and elsewhere once it is switched on', async () => {
   const computer = await start()
   const sharedAccount = computer.account
