@@ -26,7 +26,13 @@ export const createOscillationDetector = () => {
     trips++
     return { trip: true, trips, pattern }
   }
-  return { record }
+  return {
+    record,
+    /** The run has come further: what it did before makes no pattern with what follows. */
+    forget: () => {
+      recent = []
+    },
+  }
 }
 
 const patternOf = (signatures: string[]) => {
@@ -41,6 +47,19 @@ export const actionSignature = (actions: CuaAction[] = [], targetApp: string | n
   const parts = actions.filter((action) => action && !LOOKS.includes(action.type)).map(partOf)
   return parts.length > 0 ? `${parts.join('|')}@${targetApp ?? ''}` : null
 }
+
+/** Where a batch leads that does nothing but read on, as a text. Null for any other. */
+export const readingDirection = (actions: CuaAction[] = []) => {
+  const acts = actions.filter(({ type }) => !LOOKS.includes(type))
+  const directions = acts.map(({ type, keys = [], scroll_x, scroll_y }) => {
+    if (type === 'scroll') return `${directionOf(scroll_x)},${directionOf(scroll_y)}`
+    const [, page] = PAGE_KEY_RE.exec(keys.join('+')) ?? []
+    return page ? `0,${page.toLowerCase() === 'up' ? -1 : 1}` : null
+  })
+  const [first = null] = directions
+  return directions.every((direction) => direction === first) ? first : null
+}
+const PAGE_KEY_RE = /^page_?(up|down)$/i
 
 const partOf = ({ type, rect, x, y, path, text, keys, scroll_x, scroll_y }: CuaAction) => {
   const dropPoint = type === 'drag' && path?.at(-1)

@@ -3,7 +3,7 @@ import type { FunctionCall } from '../../../modelAccess/interfaces/responsesRepl
 import type { Debug } from '../../../state/debugLog'
 import type { CallNews } from '../model/talk'
 import type { StuckReason } from '../segmentResult'
-import { actionSignature, createOscillationDetector } from './oscillation'
+import { actionSignature, createOscillationDetector, readingDirection } from './oscillation'
 
 /** How many screens in a row the model's actions may leave unchanged. */
 export const STALL_LIMIT = 3
@@ -32,6 +32,7 @@ export type StuckWatch = ReturnType<typeof createStuckWatch>
 /** Notices a run that gets nowhere, by its actions and by the screens after them. */
 export const createStuckWatch = ({ debug }: { debug: Debug }) => {
   const oscillation = createOscillationDetector()
+  let lastDirection: string | null = null
   let unchanged = 0
   let lastCalls = ''
   let sameCalls = 0
@@ -43,6 +44,10 @@ export const createStuckWatch = ({ debug }: { debug: Debug }) => {
     isUnchanged: boolean,
   ): Verdict => {
     lastCalls = ''
+    // A long page is read by scrolling on and on. Up and down again is no reading.
+    const direction = readingDirection(actions)
+    if (direction && direction === lastDirection && !isUnchanged) oscillation.forget()
+    lastDirection = direction ?? lastDirection
     const { trip, trips, pattern } = oscillation.record(actionSignature(actions, activeApp))
     if (trip) debug('cua.oscillation', { pattern, trips })
     if (trip && trips > 1) return { exit: 'oscillating' }
