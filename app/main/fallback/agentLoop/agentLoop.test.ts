@@ -268,6 +268,14 @@ test.each<Omit<Options, 'plan'> & End>([
     outcome: 'cap_reached',
   },
   {
+    what: 'minimizes seven windows, one after another,',
+    drive: [...Array(7).fill(call('windowOp', { op: 'minimize' })), done],
+    acts: 7,
+    last: 'tool: Plan complete.',
+    kind: 'done',
+    outcome: 'done',
+  },
+  {
     what: 'is done in its last turn',
     drive: fortyTurns,
     acts: 39,

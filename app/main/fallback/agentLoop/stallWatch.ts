@@ -6,6 +6,8 @@ const STALL_REPEAT_STOP = 4
 const STALL_NUDGE = 3
 
 const leavesScreen = (tool: string) => isControlTool(tool) || tool === 'wait'
+/** Seven windows are minimized by seven equal calls, and a menu is walked through by equal keys. */
+const leadsOn = (tool: string) => ['windowOp', 'keyTap'].includes(tool)
 const isRepeatable = (tool: string) => leavesScreen(tool) || tool === 'scroll'
 
 /** Notices a model that gets nowhere: nothing changes on the screen, or it always wants the same. */
@@ -13,12 +15,17 @@ export const createStallWatch = () => {
   /** The screen as it was before the last call, if that should have changed it. */
   let screenBefore: string | null = null
   let lastSignature: string | null = null
+  let hasLedOn = false
   let screenStall = 0
   let repeatStall = 0
   let isNudged = false
 
   return {
     look: (screen: string): 'moving' | 'slow' | 'stuck' => {
+      if (hasLedOn && screen !== screenBefore) {
+        lastSignature = null
+        repeatStall = 0
+      }
       screenStall = screen === screenBefore ? screenStall + 1 : 0
       if (screenStall === 0 && repeatStall === 0) isNudged = false
       if (screenStall >= STALL_SCREEN_STOP || repeatStall >= STALL_REPEAT_STOP) return 'stuck'
@@ -33,6 +40,7 @@ export const createStallWatch = () => {
       repeatStall = signature && signature === lastSignature ? repeatStall + 1 : 0
       lastSignature = signature
       screenBefore = toolCall && !leavesScreen(toolCall.name) ? screen : null
+      hasLedOn = toolCall ? leadsOn(toolCall.name) : false
     },
     /** The same call may well be right now. */
     forgetCall: () => {
