@@ -84,6 +84,7 @@ test.each([
   expect(await balance.textContent()).toBe('$5.00')
   await use('button', 'Sign out')
   await dialog('Welcome to VelmoLink').waitFor()
+  expect(await page.getByText('You were signed out').count()).toBe(0)
   expect(await settings.getApiKey('velmolink')).toBe('')
 })
 
@@ -115,6 +116,7 @@ test('the service ends a sign-in, and what was open of the account is closed', a
   await dialog('Settings').waitFor()
   await endSignIn(account)
   expect(await page.locator('dialog[open]').count()).toBe(1)
+  await dialog('Welcome to VelmoLink').getByText('You were signed out').waitFor()
   expect(await findBarriers(page)).toEqual([])
 })
 

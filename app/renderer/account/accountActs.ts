@@ -16,7 +16,10 @@ export const createAccountActs = ({ state, invoke, askInVisit }: Dependencies) =
     const answer = await request.catch(({ message }: Error) => ({ error: message }))
     return 'error' in answer ? String(answer.error || otherwise) : ''
   }
+  let isSigningOut = false
   return {
+    /** Whether the user is just signing out. Anybody else who is signed out has to be told. */
+    isSigningOut: () => isSigningOut,
     signIn: (signUp: boolean) => errorOf(invoke(IPC.Auth.SignIn, { signUp })),
     signOut: async () => {
       // The card of a run is answered while there still is a key to end the run with.
@@ -25,7 +28,9 @@ export const createAccountActs = ({ state, invoke, askInVisit }: Dependencies) =
       }
       // The service is told first, and may be slow.
       state.status.value = 'Signing out…'
+      isSigningOut = true
       const error = await errorOf(invoke(IPC.Auth.SignOut))
+      isSigningOut = false
       state.status.value = ''
       return error
     },
