@@ -77,7 +77,8 @@ export const createEndRun =
     const label = stopped ? 'You ended the run' : 'You declined this and stopped the run'
     addActivity(currentStep(plan), { kind: 'control', label, status: 'failed' })
     const responseId = cua && 'responseId' in cua ? cua.responseId : null
-    if (cua) plan.cua = { status: 'blocked', responseId }
+    // Without computer use a run has a stage only while it waits.
+    if (cua) plan.cua = usesComputer(run) ? { status: 'blocked', responseId } : null
     releaseRun(chat.id)
     await chat.savePlan(plan)
     debug('agent.declined', { cua: isPaused, stopped })

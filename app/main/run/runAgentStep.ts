@@ -53,7 +53,8 @@ export const createRunAgentStep = (dependencies: Dependencies) => {
     if (request.declinePlan === true) return declinePlan
     if (request.revisePlan?.trim()) return revisePlan
     if (isAllowed && request.approvedActions) return continueFallback
-    return request.userText?.trim() ? takeGoal : null
+    if (request.userText?.trim()) return takeGoal
+    return isAllowed ? continueFallback : null
   }
 
   return async (run: Run, request: AgentStep): Promise<AgentStepResult> => {

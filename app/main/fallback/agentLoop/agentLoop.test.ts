@@ -384,6 +384,24 @@ test('what the user does not allow ends the run', async () => {
   expect(memory).toMatchObject([{ outcome: 'user_stopped' }])
 })
 
+test('a run whose model stays away waits on a card, and goes on where it was', async () => {
+  const down = { status: 503, error: 'Down' }
+  const agent = await startLoop({
+    plan: planOf(['Write it', 'Send it']),
+    drive: [click('Write'), done, down, down, down, click('Send'), done],
+  })
+  const paused = { kind: 'needsApproval', actions: [], stoppedByUser: true }
+  expect(await agent.step({ approvePlan: true })).toMatchObject(paused)
+  const { plan, last } = await agent.readChat()
+  expect(plan).toMatchObject({ status: 'running', cua: { stoppedByUser: true } })
+  expect(last).toMatch(/^assistant: I could not reach the model/)
+  const resume = { approveAutomation: true, userNote: 'to Ann' }
+  expect(await agent.step(resume)).toMatchObject({ kind: 'done' })
+  expect(agent.acts).toHaveLength(2)
+  expect(agent.requests.at(-2)?.text).toContain('User: to Ann')
+  expect((await agent.readChat()).plan).toMatchObject({ status: 'done', cua: null })
+})
+
 test('a run that works alone asks nobody', async () => {
   const agent = await startLoop({ drive: [click('Empty Trash'), done] })
   expect(await agent.step({ approvePlan: true, autonomous: true })).toMatchObject({ kind: 'done' })

@@ -29,7 +29,7 @@ const WORDS: Record<Cut, { label: string; record: string; status: string }> = {
   },
 }
 
-const UNANSWERED =
+export const UNANSWERED =
   'I could not reach the model, so I have paused. Let me resume once it answers again, or you are back online: I go on from here.'
 
 const RESUME_NOTES: Record<Cut, string> = {
