@@ -134,12 +134,16 @@ test('a window comes to the workspace that the user sees', async () => {
 
 test('a hidden window comes back where it was, a maximized one maximized', async () => {
   const { window, page } = await openWindow('hidden', '')
-  const change = (...changes: string[]) => ask('wmctrl', '-r', 'hidden', ...changes)
-  const waitFor = async (left: number, width: number) => {
-    await waitUntil(`it is ${width} wide, from ${left} on`, () => {
-      const { x, width: present } = window.getBounds()
-      return x === left && present === width
-    })
+  const change = async (changes: string[], left: number, width: number) => {
+    await actUntil(
+      `it is ${width} wide, from ${left} on`,
+      // The window manager may not have listed the window yet.
+      () => ask('wmctrl', '-r', 'hidden', ...changes),
+      () => {
+        const { x, width: present } = window.getBounds()
+        return x === left && present === width
+      },
+    )
     return placeOf('hidden')
   }
   const expectBackAt = async (place: string) => {
@@ -148,14 +152,12 @@ test('a hidden window comes back where it was, a maximized one maximized', async
     window.show()
     await waitUntil(`it is back at ${place}`, async () => (await placeOf('hidden')) === place)
   }
-  await change('-e', '0,300,200,500,350')
-  const moved = await waitFor(300, 500)
-  await change('-b', 'add,maximized_vert,maximized_horz')
-  const maximized = await waitFor(0, 1280)
+  const moved = await change(['-e', '0,300,200,500,350'], 300, 500)
+  const maximized = await change(['-b', 'add,maximized_vert,maximized_horz'], 0, 1280)
 
   await expectBackAt(maximized)
-  await change('-b', 'remove,maximized_vert,maximized_horz')
-  expect(await waitFor(300, 500)).toBe(moved)
+  const asBefore = await change(['-b', 'remove,maximized_vert,maximized_horz'], 300, 500)
+  expect(asBefore).toBe(moved)
   await expectBackAt(moved)
   await page.close()
 })

@@ -88,21 +88,27 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
       if (!states.includes(atoms[name])) tellWindowManager(id, '_NET_WM_STATE', ADD, atoms[name])
     }
   }
+  /** Whether the window is on the screen, in a frame, while no window manager has it. */
+  const isLost = async () => {
+    if (parent === root || presence !== 'shown' || !(await xServer.isMapped(id))) return false
+    const [state] = await readNumbers(id, 'WM_STATE')
+    return !state
+  }
   /** A busy window manager that hears late of a window may let it go once it is shown, and never take it again. */
   const returnIfLost = async () => {
     await sleep(LETTING_GO_MS)
-    const [state] = await readNumbers(id, 'WM_STATE')
-    const isLost = !state && parent !== root && presence === 'shown'
-    if (!isLost || !(await xServer.isMapped(id))) return
+    if (!(await isLost())) return
+    // One that does take it again shows it a moment before it says so.
+    await sleep(LETTING_GO_MS)
+    if (!(await isLost())) return
     X.ReparentWindow(id, root, 0, 0)
     arrange(look)
     focusAgain()
   }
   const boundsChanged = async () => {
-    const [bounds, states] = await Promise.all([
-      xServer.readBounds(id),
-      readNumbers(id, '_NET_WM_STATE'),
-    ])
+    // In this order: a window that was just maximized says so before it moves, and its new place is not its usual one.
+    const bounds = await xServer.readBounds(id)
+    const states = await readNumbers(id, '_NET_WM_STATE')
     // Some window managers move a window that they let go.
     if (presence === 'hidden') return
     const filling = FILLING.filter((name) => states.includes(atoms[name]))
