@@ -16,11 +16,14 @@ const { ask, waitForWindow } = desktop
 const minimizeFront = () => ask('xdotool', 'getactivewindow', 'windowminimize')
 const isHidden = async (title: string) =>
   (await ask('xdotool', 'search', '--onlyvisible', '--name', title)) === ''
-/** Empty while no such window is on the screen. */
+/** Left, top, width and height of the content. Empty while no such window is on the screen. */
 const placeOf = async (title: string) => {
-  const search = ['search', '--onlyvisible', '--name', `^${title}$`]
-  const found = await ask('xdotool', ...search, 'getwindowgeometry')
-  return found.split('\n').slice(1).join()
+  const found = await ask('xdotool', 'search', '--onlyvisible', '--name', `^${title}$`)
+  const told = found && (await ask('xwininfo', '-id', found.split('\n')[0] ?? ''))
+  return Array.from(
+    told.matchAll(/(?:Absolute.*|Width|Height): +(-?\d+)/g),
+    ([, size]) => size,
+  ).join()
 }
 
 test('a refused close can hide the window, whose page works on until it is shown again', async () => {
@@ -134,14 +137,16 @@ test('a window comes to the workspace that the user sees', async () => {
 
 test('a hidden window comes back where it was, a maximized one maximized', async () => {
   const { window, page } = await openWindow('hidden', '')
-  const change = async (changes: string[], left: number, width: number) => {
+  /** Answers its place once the program knows that, too. */
+  const change = async (changes: string[], left: number, width: number, bottom: number) => {
     await actUntil(
       `it is ${width} wide, from ${left} on`,
       // The window manager may not have listed the window yet.
       () => ask('wmctrl', '-r', 'hidden', ...changes),
-      () => {
-        const { x, width: present } = window.getBounds()
-        return x === left && present === width
+      async () => {
+        const { x, y, width: present, height } = window.getBounds()
+        const isThere = x === left && present === width && y + height === bottom
+        return isThere && (await placeOf('hidden')) === [x, y, width, height].join()
       },
     )
     return placeOf('hidden')
@@ -152,12 +157,11 @@ test('a hidden window comes back where it was, a maximized one maximized', async
     window.show()
     await waitUntil(`it is back at ${place}`, async () => (await placeOf('hidden')) === place)
   }
-  const moved = await change(['-e', '0,300,200,500,350'], 300, 500)
-  const maximized = await change(['-b', 'add,maximized_vert,maximized_horz'], 0, 1280)
+  const moved = await change(['-e', '0,300,200,500,350'], 300, 500, 550)
+  const maximized = await change(['-b', 'add,maximized_vert,maximized_horz'], 0, 1280, 800)
 
   await expectBackAt(maximized)
-  const asBefore = await change(['-b', 'remove,maximized_vert,maximized_horz'], 300, 500)
-  expect(asBefore).toBe(moved)
+  await change(['-b', 'remove,maximized_vert,maximized_horz'], 300, 500, 550)
   await expectBackAt(moved)
   await page.close()
 })
@@ -195,7 +199,7 @@ test('windows of a killed browser come back where they were, minimized ones mini
   const { window: moved } = await openWindow('moved', '')
   await ask('xdotool', 'getactivewindow', 'windowmove', '300', '200', 'windowsize', '500', '350')
   const place = () => placeOf('moved')
-  await waitUntil('it has moved', async () => (await place()).includes('500x350'))
+  await waitUntil('it has moved', async () => (await place()).endsWith('500,350'))
   const before = await place()
   await waitUntil('the program knows', () => moved.getBounds().width === 500)
   expect(moved.getBounds()).toMatchObject({ height: 350, x: expect.closeTo(300, -2) })
