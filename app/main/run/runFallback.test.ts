@@ -75,6 +75,8 @@ test('a run whose user has locked the screen begins once it is open', async () =
   }
   const agent = await startProgram({ plan, drive: doErrand, aim: seeTarget })
   const { page } = await platform.openWindow('locked', ERRAND)
+  // One click is left.
+  await page.evaluate('show(send)')
   const chat = await agent.newChat()
   const run = agent.step(chat, { userText: 'Send report.pdf to Anna', autonomous: true })
   await waitUntil('it waits', async () => {
