@@ -17,6 +17,8 @@ export const openOnMac = (given) => {
   prepareRuntime()
   const variables = Object.entries(process.env).filter(([name]) => /^(VL_|DEBUG_)/.test(name))
   const program = [process.cwd(), ...given]
+  // Ctrl+C reaches only what the terminal has started.
+  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(program))
   spawn(
     'open',
     [
@@ -26,8 +28,6 @@ export const openOnMac = (given) => {
     ],
     { stdio: 'inherit' },
   )
-  // Ctrl+C reaches only what the terminal has started.
-  for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP']) process.on(signal, () => end(program))
 }
 
 const prepareRuntime = () => {
