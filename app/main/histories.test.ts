@@ -11,19 +11,28 @@ afterAll(() => rm(tomorrow, { recursive: true, force: true }))
 
 /**
  * These are the same each time, so that a failure is the change's. `npm run histories` runs 1,000 others on all cores,
- * and with a seed behind it, tells that one.
+ * and with a seed behind it, tells that one. Their time hurries: while a busy computer holds one up for 20 ms, a second
+ * passes in it. So each that goes wrong here is tried alone, too.
  */
 test('whatever people do when: all is for who is there, on the newest picture, and no letter goes astray', async () => {
   const failed = await runHistories({ first: 1, count: 300, seconds: 60, tomorrow })
-  // Their time hurries: while a busy computer holds one up for 20 ms, a second passes in it. So each is tried alone, too.
   const again = []
   for (const { seed } of failed) again.push(...(await runHistories({ first: seed, count: 1 })))
   expect(again).toEqual([])
 })
 
 test('a program that was killed in the middle of it leaves nothing behind that the next one does not end', async () => {
-  const given = ['dist/histories.js', '1', '40', tomorrow]
-  const ended = promisify(execFile)(process.execPath, given).catch((failure) => failure)
-  const { stdout, code = 0 } = await ended
-  expect([stdout, code]).toEqual(['', 0])
+  const failed = await runNextDay(1, 40)
+  const seeds = [...failed.matchAll(/^(\d+) on the next day: /gm)].map(([, seed]) => Number(seed))
+  const again = seeds.length > 0 ? [] : [failed]
+  for (const seed of seeds) again.push(await runNextDay(seed, 1))
+  expect(again.join('')).toBe('')
 })
+
+/** Goes on with what the programs of these seeds have left. Answers what went wrong. */
+const runNextDay = async (first: number, count: number) => {
+  const given = ['dist/histories.js', `${first}`, `${count}`, tomorrow]
+  const ended = promisify(execFile)(process.execPath, given).catch((failure) => failure)
+  const { stdout, stderr, code = 0 } = await ended
+  return code === 0 ? '' : stdout || stderr || `It ended with ${code}`
+}

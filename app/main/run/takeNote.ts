@@ -7,6 +7,7 @@ import type { TurnTaking } from '../input/turnTaking'
 import { guessMode } from '../planner/modeRouter'
 import type { PlanNotes } from '../planner/planNotes'
 import type { OpenRun } from '../runParts/openRun'
+import type { Writing } from '../shell/writing'
 import { readLiveNote } from './planning/readNote'
 import type { RequestQueue } from './requestQueue'
 import type { RunState } from './runState'
@@ -19,6 +20,7 @@ type Dependencies = {
   requests: Pick<RequestQueue, 'present'>
   addPlanNote: PlanNotes['addPlanNote']
   addLiveNote: CuaLoop['addLiveNote']
+  writing: Pick<Writing, 'isUnfinished'>
 }
 type Note = { conversationId: string; text: string }
 
@@ -29,7 +31,8 @@ const NOT_DRIVING = { ok: false, reason: 'not_driving' } as const
 
 /** Takes what the user writes while their goal is planned or carried out. */
 export const createTakeNote = (dependencies: Dependencies) => {
-  const { openRun, turn, monitor, runState, requests, addPlanNote, addLiveNote } = dependencies
+  const { openRun, turn, monitor, runState, requests, writing } = dependencies
+  const { addPlanNote, addLiveNote } = dependencies
 
   return async ({ conversationId, text = '' }: Note) => {
     const note = { conversationId, text: withoutHidden(text).trim() }
@@ -52,7 +55,8 @@ export const createTakeNote = (dependencies: Dependencies) => {
     addLiveNote(conversationId, { text: note.text, mode })
     if (mode === 'stop') runState.requestStop()
     else {
-      if (turn.resumeNow()) monitor.grace()
+      // They may be writing the next one already.
+      if (!writing.isUnfinished() && turn.resumeNow()) monitor.grace()
       void reading.then((read) => {
         if (read === 'stop' && isDriving()) runState.requestStop()
       })

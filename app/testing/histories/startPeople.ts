@@ -204,7 +204,8 @@ export const startPeople = ({
   }
   /** Types a text, with pauses, into a window. */
   const type = async (title: string, text: string) => {
-    const pauseMs = random.pick([200, 1000, 3000])
+    // Models answer at once here. With real ones there is time for a letter each 3 s before a run that begins acts.
+    const pauseMs = random.pick([200, 1000, 2000])
     desktop.press(title)
     const before = desktop.textIn(title)
     let lastAt = Date.now()
