@@ -184,8 +184,10 @@ test.each([
 })
 
 test('the loop without computer use is stopped by what the user does', () => {
-  const { runState, turn, runStop } = start({ useComputerUse: false })
+  const { runState, turn, runStop, takeCalls } = start({ useComputerUse: false })
   runState.setRunActive(true)
+  const shown = takeCalls().findLast(([called]) => called === 'overlay')
+  expect(shown).toEqual(['overlay', 'ai', { stopHotkey: CHORD, endsOnInput: true }])
   expect(runState.driveMode()).toBe('legacy')
   runState.onHumanInput({ source: 'button', at: { x: 1, y: 2 } })
   expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])

@@ -82,6 +82,12 @@ test.each<State>([
     buttons: ['Stop'],
   },
   {
+    turn: 'ai',
+    details: { endsOnInput: true },
+    shows: 'Move or type to stop',
+    buttons: ['Stop'],
+  },
+  {
     turn: 'human',
     details: { timeoutMs: 5000, resumeAt: Date.now() + 3_600_000 },
     steps: 3,

@@ -38,6 +38,11 @@ export const controlsFor = (
   humanSub: turn === 'human' ? waitText(timeoutMs ?? 0, composing) : null,
   clearStatus: turn === 'idle',
 })
+
+/** What the user's input does in the agent's turn. */
+export const inputText = ({ endsOnInput }: Pick<OverlayRunState, 'endsOnInput'>) =>
+  endsOnInput ? 'Move or type to stop' : 'Move or type to take over'
+
 /** What the agent waits for in the user's turn. */
 const waitText = (timeoutMs: number, composing: boolean) =>
   composing

@@ -8,6 +8,8 @@ export type OverlayRunState = {
   active: boolean
   /** The keys that stop the run, for as long as they do. */
   stopHotkey: string | null
+  /** The user's first input ends the run, which cannot wait for them and go on. */
+  endsOnInput?: boolean
   /** When the user's turn ends by itself, and how long they have to be quiet for it. */
   resumeAt: number | null
   timeoutMs: number | null

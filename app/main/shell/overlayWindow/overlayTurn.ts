@@ -1,7 +1,7 @@
 import { type OverlayRunState, TURN_STATES } from '../../../shared/records/overlayRunState'
 
 export type TurnDetails = Partial<
-  Pick<OverlayRunState, 'stopHotkey' | 'resumeAt' | 'timeoutMs' | 'composing'>
+  Pick<OverlayRunState, 'stopHotkey' | 'endsOnInput' | 'resumeAt' | 'timeoutMs' | 'composing'>
 >
 const OF_NOBODY = { resumeAt: null, timeoutMs: null, composing: false }
 
@@ -17,10 +17,12 @@ export const NO_RUN: OverlayRunState = {
 export const nextRunState = (
   { said }: Pick<OverlayRunState, 'said'>,
   turn: OverlayRunState['turn'],
-  { stopHotkey = null, resumeAt = null, timeoutMs = null, composing = false }: TurnDetails,
+  details: TurnDetails,
 ): OverlayRunState => {
+  const { stopHotkey = null, endsOnInput, resumeAt = null } = details
+  const { timeoutMs = null, composing = false } = details
   if (!TURN_STATES.includes(turn)) throw new Error(`overlay: unknown turn state "${turn}"`)
   if (turn === 'idle') return NO_RUN
   const ofUser = turn === 'human' ? { resumeAt, timeoutMs, composing } : OF_NOBODY
-  return { turn, active: true, ...ofUser, stopHotkey, said }
+  return { turn, active: true, ...ofUser, stopHotkey, ...(endsOnInput && { endsOnInput }), said }
 }
