@@ -175,10 +175,15 @@ export const createChats = ({ state, invoke }: Dependencies) => {
     const isLeaving = isOpen && (await onTheWay('', deletion))
     await deletion
     setDraft(state, conversationId)
-    if (isLeaving) {
+    // It may have been clicked while it was still there.
+    const shownId = isLeaving ? conversationId : (opening.value?.id ?? openChat.value?.id)
+    if (shownId === conversationId && openChat.value?.id === conversationId) {
       openChat.value = null
       await ensureActiveConversation()
-    } else await refreshConversations()
+    } else {
+      if (shownId === conversationId) stayHere()
+      await refreshConversations()
+    }
   }
   return {
     refreshConversations,
