@@ -78,14 +78,8 @@ const displayInPointerUnits = (geometry: ScreenshotGeometry, kind: MouseSpace['k
 
 /** Where on the display a pixel of the screenshot lies. Only the pixel itself is rounded. */
 export const mapCaptureToBase = (x: number, y: number, geometry: GivenGeometry) => {
-  const {
-    captureWidth,
-    captureHeight,
-    screenWidth,
-    screenHeight,
-    boundsX = 0,
-    boundsY = 0,
-  } = geometry
+  const { captureWidth, captureHeight, screenWidth, screenHeight, boundsX, boundsY } =
+    completeGeometry(geometry)
   const captureX = roundHalfUp(x)
   const captureY = roundHalfUp(y)
   return {
@@ -99,14 +93,8 @@ export const mapCaptureToBase = (x: number, y: number, geometry: GivenGeometry) 
 /** The pixel of the screenshot that shows a point, or the nearest one when the point lies outside. */
 export const mapScreenToCapture = (x: number, y: number, geometry: GivenGeometry | null): Point => {
   if (!hasSizes(geometry)) return { x: roundHalfUp(x), y: roundHalfUp(y) }
-  const {
-    captureWidth,
-    captureHeight,
-    screenWidth,
-    screenHeight,
-    boundsX = 0,
-    boundsY = 0,
-  } = geometry
+  const { captureWidth, captureHeight, screenWidth, screenHeight, boundsX, boundsY } =
+    completeGeometry(geometry)
   return {
     x: pixelWithin(captureWidth, (x - boundsX) / screenWidth),
     y: pixelWithin(captureHeight, (y - boundsY) / screenHeight),

@@ -9,7 +9,7 @@ import type {
   NormalizedResponse,
 } from '../../../modelAccess/interfaces/responsesReply'
 import { hasRefused } from '../../../modelAccess/modelErrors'
-import type { Rectangle } from '../../../platform/desktop'
+import type { Point, Rectangle } from '../../../platform/desktop'
 import { isCuaControlTool, isCuaFunctionTool } from '../../tools/functionTools'
 import { mapAnthropicAction } from './members'
 
@@ -47,17 +47,16 @@ export const readReply = (raw: unknown) => {
     content,
     text: joinGiven(texts, ' ').trim() || (unfinished?.refusal ?? ''),
     toolUses: content.filter(hasType('tool_use')).map((block) => ToolUseSchema.parse(block)),
+    raw,
   }
 }
 const hasType = (type: string) => (block: { type: string }) => block.type === type
 
 /** What a reply says and asks for. All uses of the computer are one batch, at the scale of the picture it is about. */
-export const normalizeAnthropic = (
-  raw: unknown,
-  scaleX: number,
-  scaleY: number,
+export const normalizeReply = (
+  { id, text, toolUses, isUnfinished, isRefusal, raw }: AnthropicReply,
+  scale: Point,
 ): AnthropicResponse => {
-  const { id, text, toolUses, isUnfinished, isRefusal } = readReply(raw)
   const actions: CuaAction[] = []
   const blocks: ComputerBlock[] = []
   const functionCalls: FunctionCall[] = []
@@ -66,7 +65,7 @@ export const normalizeAnthropic = (
     const { id, name, input } = toolUse
     const member = memberOf(toolUse)
     if (member !== null) {
-      const own = mapAnthropicAction(member, input, scaleX, scaleY)
+      const own = mapAnthropicAction(member, input, scale.x, scale.y)
       const zoomRect = own[0]?.rect ?? null
       const firstActionIndex = actions.length
       blocks.push({ id, member, firstActionIndex, actionCount: own.length, zoomRect })

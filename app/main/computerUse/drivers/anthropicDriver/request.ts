@@ -14,7 +14,7 @@ import { withoutLogin } from '../../../platform/webRequest'
 import { buildAnthropicControlTools, buildAnthropicFunctionTools } from '../../tools/functionTools'
 import { type CuaDriverOptions, offeredTools } from '../computerUseDriver'
 import { buildSystemText, osEnvironment } from '../instructions'
-import { normalizeAnthropic, readReply } from './reply'
+import { normalizeReply, readReply } from './reply'
 import { type Message, setCacheBreakpoint } from './transcript'
 
 export const ANTHROPIC_ZOOM_LINE =
@@ -80,7 +80,7 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
     const { res, json } = await post({ url, headers, body, providerLabel, debug, debugTag: 'cua' })
 
     const reply = readReply(json)
-    const response = normalizeAnthropic(json, view.scale.x, view.scale.y)
+    const response = normalizeReply(reply, view.scale)
     const usage = usageFromAnthropic(model, json, res, runUsage)
     const { unknownCalls } = response
     debug?.('cua.responseOk', {
