@@ -1,7 +1,7 @@
-import { type AimRequest, aimAt } from '../fallback/aim/aim'
+import { type AimRequest, aimAt } from '../desk/aim/aim'
 
-export { gridResponseFormat, parseGridResponse } from '../fallback/aim/gridPass'
-export { isLikelyLauncherTarget } from '../fallback/goalActions/clickSurface'
+export { gridResponseFormat, parseGridResponse } from '../desk/aim/gridPass'
+export { isLikelyLauncherTarget } from '../desk/goalActions/clickSurface'
 export { extractJsonObject } from '../modelAccess/answers/modelJson'
 
 /** Finds what is to be clicked. A script may have forgotten something that this takes. */

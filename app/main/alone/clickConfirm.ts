@@ -1,17 +1,17 @@
-import { type ClickRequest, confirmClick } from '../run/approvedActions/checks/clickConfirm'
+import { type ClickRequest, confirmClick } from '../desk/operations/checks/clickConfirm'
 
 // What makes sure that a click lands on its target: the pointer is where it was sent, and models see the target there.
-export { alignCursorToCapture, alignCursorToCell } from '../run/approvedActions/checks/alignCursor'
+export { alignCursorToCapture, alignCursorToCell } from '../desk/operations/checks/alignCursor'
 export {
   HALF_CELL_TOLERANCE_PX,
   PRECISE_CAPTURE_TOLERANCE_PX,
   verifyClickTarget,
-} from '../run/approvedActions/checks/clickConfirm'
+} from '../desk/operations/checks/clickConfirm'
 export {
   locateCursorCell,
   locateTargetCell,
   parseTargetCellResponse,
-} from '../run/approvedActions/checks/visionTarget'
+} from '../desk/operations/checks/visionTarget'
 
 type Request = Omit<ClickRequest, 'refreshImageDataUrl'> & {
   /** The screen as it is now, for whoever takes no other picture of it. */

@@ -1,4 +1,4 @@
-import { type Check, checkForeground } from '../run/approvedActions/checks/verifyForegroundApp'
+import { type Check, checkForeground } from '../desk/operations/checks/verifyForegroundApp'
 import { nativeActiveWindow } from './windowOperations'
 
 export { GET_WINDOWS_OPTIONS, matchesExpected, meaningfulTokens } from '../windows/foregroundCheck'

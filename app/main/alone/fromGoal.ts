@@ -1,7 +1,7 @@
 import { oneLine } from '../../shared/oneLine'
-import { canonicalizeKnownApp, normalizeAimClickTarget } from '../fallback/goalActions/aimTarget'
-import type { OnPlatform } from '../fallback/goalActions/clickSurface'
-import { goalRequiresDoubleClick } from '../fallback/goalActions/doubleClick'
+import { canonicalizeKnownApp, normalizeAimClickTarget } from '../desk/goalActions/aimTarget'
+import type { OnPlatform } from '../desk/goalActions/clickSurface'
+import { goalRequiresDoubleClick } from '../desk/goalActions/doubleClick'
 import type { InputAction } from '../input/inputAction'
 
 // What to do for a goal, where no model says it.

@@ -1,15 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises'
-import { inferClickSurface } from '../fallback/goalActions/clickSurface'
-import { findLastUserGoal } from '../fallback/goalActions/goalActions'
-import { createResolveInputActions } from '../fallback/resolveActions/resolveActions'
-import { createSettledWindows } from '../fallback/resolveActions/settledWindows'
-import { createUncoverTarget } from '../fallback/resolveActions/uncoverTarget'
+import { inferClickSurface } from '../desk/goalActions/clickSurface'
+import { findLastUserGoal } from '../desk/goalActions/goalActions'
+import { createResolveInputActions } from '../desk/resolveActions/resolveActions'
+import { createSettledWindows } from '../desk/resolveActions/settledWindows'
+import { createUncoverTarget } from '../desk/resolveActions/uncoverTarget'
 import {
   createVisualHoming,
   type HomingLock,
   type HomingMiss,
   type HomingRequest,
-} from '../fallback/resolveActions/visualHoming'
+} from '../desk/resolveActions/visualHoming'
 import type { InputAction } from '../input/inputAction'
 import type { CallModel } from '../modelAccess/callModel'
 import type { Rectangle } from '../platform/desktop'

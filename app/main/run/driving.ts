@@ -1,5 +1,5 @@
 import { IPC } from '../../shared/ipc'
-import type { CuaExecutor } from '../computerUse/desk/cuaExecutor'
+import type { CuaExecutor } from '../desk/batches/cuaExecutor'
 import type { TurnTaking } from '../input/turnTaking'
 import type { BrowserWindow } from '../platform/browserWindows'
 import type { OverlayController } from '../shell/overlayWindow/overlayWindow'

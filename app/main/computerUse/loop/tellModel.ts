@@ -1,4 +1,4 @@
-import { EXTRA_CEILING_MS } from '../desk/screenSettle'
+import { EXTRA_CEILING_MS } from '../../desk/batches/screenSettle'
 import { recitationLine } from '../drivers/instructions'
 import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'

@@ -3,7 +3,7 @@ import type { Plan } from '../../../shared/records/plan'
 import { isRefusal } from '../../modelAccess/modelErrors'
 import { createOpenAIToolTurn, type ToolTurn } from '../../modelAccess/toolTurn'
 import type { Models } from '../../runParts/models'
-import { listTools } from '../mcp/mcp'
+import { listTools } from '../tools/mcp'
 import type { AgentView, FallbackRun } from './fallbackRun'
 
 const AGENT_SYSTEM = [

@@ -1,5 +1,5 @@
 import type { ToolTurn } from '../../modelAccess/toolTurn'
-import { isControlTool } from '../mcp/mcp'
+import { isControlTool } from '../tools/mcp'
 
 const STALL_SCREEN_STOP = 6
 const STALL_REPEAT_STOP = 4

@@ -1,4 +1,4 @@
-import type { Desk } from '../../runParts/desk'
+import type { Desk } from '../runParts/desk'
 
 /**
  * The application that the next keys are for, after the run has acted in one that it had opened: a document that was

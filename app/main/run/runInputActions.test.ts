@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { startAgent } from '../../../testing/runs/startAgent'
+import { startAgent } from '../../testing/runs/startAgent'
 
 const wait = { type: 'wait', ms: 1 }
 

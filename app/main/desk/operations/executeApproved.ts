@@ -1,15 +1,15 @@
 import { z } from 'zod'
-import {
-  findLastUserGoal,
-  isClick,
-  isGroundedClick,
-  normalizeInputActionsForGoal,
-} from '../../fallback/goalActions/goalActions'
 import type { InputAction } from '../../input/inputAction'
 import { InputActionSchema } from '../../input/inputActionSchema'
 import { withTypedEnter } from '../../input/typedEnter'
 import type { Point } from '../../platform/desktop'
 import { type Chat, type Chats, openChat } from '../../runParts/chat'
+import {
+  findLastUserGoal,
+  isClick,
+  isGroundedClick,
+  normalizeInputActionsForGoal,
+} from '../goalActions/goalActions'
 import { inputActionRoute, isLaunchApp, isMacWindowOp, isOpenUrl } from './actionRoute'
 import type { LaunchApps } from './launchApps'
 import type { OpenUrls } from './openUrls'
