@@ -1,5 +1,5 @@
 import { asOf, type ChangeCount } from '../../shared/asOf'
-import { createQueues } from '../state/files/queues'
+import { createQueues } from '../../shared/queues'
 
 /** Does nothing, and answers null, when somebody has signed in or out since it was made. */
 export type AccountChange = <Result>(change: () => Promise<Result>) => Promise<Result | null>

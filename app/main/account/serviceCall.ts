@@ -3,11 +3,11 @@ import { asRecord } from '../../shared/isRecord'
 import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import { SITE_NAME } from '../../shared/releaseChannels'
+import { isOffline, unreachable } from '../platform/netError'
 import { parseAnswer } from '../platform/parseAnswer'
 import { SECRETS_LOCKED } from '../platform/secretsLocked'
 import { AnswerTooLong, exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
-import { isOffline, unreachable } from '../state/netError'
 import type { Settings } from '../state/settings/settings'
 
 /** A service that says nothing must not hold up all that waits behind the call. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { startAccount } from '../../testing/account/startAccount'
 import type { Disturbance } from '../../testing/velmoService/disturbances'
 import { waitUntil } from '../../testing/waitUntil'
-import { unreachable } from '../state/netError'
+import { unreachable } from '../platform/netError'
 
 const ME = 'GET /api/me'
 const REVOKE = 'POST /api/auth/desktop/revoke'

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { isRecord } from '../../shared/isRecord'
 import { withoutKeys } from '../platform/keysInTexts'
-import { unreachable } from '../state/netError'
+import { unreachable } from '../platform/netError'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
 export type ModelError = Error & ({ kind: 'config' | 'transport' | 'stopped' } | ApiFailure)

@@ -1,8 +1,8 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { notSendable } from '../platform/netError'
 import { parseAnswer } from '../platform/parseAnswer'
 import { exchange, isSendable, jsonBody } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
-import { notSendable } from '../state/netError'
 import {
   apiError,
   configError,

@@ -1,5 +1,5 @@
+import { unlessAborted } from '../../shared/unlessAborted'
 import { stoppedError } from '../modelAccess/modelErrors'
-import { unlessAborted } from '../platform/unlessAborted'
 import type { Run } from '../runParts/run'
 
 /** Waits for something slow no longer than until the user stops or adds something. Then it fails, as a request does. */

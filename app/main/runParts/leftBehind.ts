@@ -1,5 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
-import { unlessAborted } from '../platform/unlessAborted'
+import { unlessAborted } from '../../shared/unlessAborted'
 import type { Run } from './run'
 
 /** How long a run has to end by itself after a Stop, as it does wherever that ends what it waits for. */

@@ -1,6 +1,6 @@
 import { hostOf } from '../../../shared/address'
+import { noAnswerCause } from '../../platform/netError'
 import { type HttpClient, send } from '../../platform/webRequest'
-import { noAnswerCause } from '../../state/netError'
 import type { ApiRequest } from './request/buildApiRequest'
 
 const MAX_REDIRECTS = 3

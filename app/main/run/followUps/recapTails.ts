@@ -1,5 +1,5 @@
+import { unlessAborted } from '../../../shared/unlessAborted'
 import type { Recap } from '../../computerUse/loop/segmentResult'
-import { unlessAborted } from '../../platform/unlessAborted'
 import type { Chat } from '../../runParts/chat'
 import type { Run } from '../../runParts/run'
 import { summarizeError } from '../../state/debugLog'

@@ -1,6 +1,6 @@
+import { notSendable, unreachable } from '../../platform/netError'
 import { exchange, isSendable, jsonBody } from '../../platform/webRequest'
 import { type Debug, getLogContext, summarizeError } from '../debugLog'
-import { notSendable, unreachable } from '../netError'
 import type { Settings } from '../settings/settings'
 import { logTail } from './logTail'
 import { type SnapshotSources, type StartupSnapshot, startupSnapshot } from './startupSnapshot'

@@ -11,8 +11,8 @@ import {
 import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { setTimeout as wait } from 'node:timers/promises'
+import { createQueues } from '../../../shared/queues'
 import { asSaveError } from './diskErrors'
-import { createQueues } from './queues'
 
 const RENAME_RETRIES_WIN32 = 20
 const RENAME_RETRY_MS = 25

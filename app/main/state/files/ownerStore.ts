@@ -1,8 +1,8 @@
 import { asRecord } from '../../../shared/isRecord'
+import { createQueues } from '../../../shared/queues'
 import type { Debug } from '../debugLog'
 import { createHeldFile } from './heldFile'
 import { keepCopy, parseOrKeepCopy } from './keptCopies'
-import { createQueues } from './queues'
 
 export type Content<Entry> = { version: number; owners: Record<string, Entry[]> }
 type Options<Entry> = {

@@ -1,5 +1,5 @@
 import { asRecord } from '../../../../shared/isRecord'
-import { unlessAborted } from '../../../platform/unlessAborted'
+import { unlessAborted } from '../../../../shared/unlessAborted'
 import type { HttpClient } from '../../../platform/webRequest'
 import { type McpError, mcpError } from './mcpError'
 import { createMcpRequests, type HeaderSource, type Session } from './mcpRequests'

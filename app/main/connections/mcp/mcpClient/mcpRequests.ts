@@ -1,6 +1,6 @@
 import { keysIn } from '../../../platform/keysInTexts'
+import { noAnswerCause } from '../../../platform/netError'
 import { type HttpClient, jsonBody, send } from '../../../platform/webRequest'
-import { noAnswerCause } from '../../../state/netError'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { mcpError } from './mcpError'
 

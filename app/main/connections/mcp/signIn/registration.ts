@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { noAnswerCause } from '../../../platform/netError'
 import type { HttpClient } from '../../../platform/webRequest'
-import { noAnswerCause } from '../../../state/netError'
 import type { SignInServer } from './discovery'
 import { REGISTERED_REDIRECT } from './loopback'
 import { signInError } from './signInError'

@@ -1,5 +1,5 @@
 import { hostOf } from '../../../../shared/address'
-import { unlessAborted } from '../../../platform/unlessAborted'
+import { unlessAborted } from '../../../../shared/unlessAborted'
 import type { HttpClient } from '../../../platform/webRequest'
 import type { Debug } from '../../../state/debugLog'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
