@@ -32,7 +32,7 @@ export const registerIpc = (platform: Platform) => {
     holdTurn: (isUnfinished) => runs.turn.compose(isUnfinished),
     isDriving: () => runs.runState.isDriving(),
     onPageLoaded: () => {
-      // It knows nothing of the run that drives, and nobody could tell it of a task that is due.
+      // The new page knows nothing of the run that drives, nor of a task that came due before it was there.
       runs.driving.tellAgain()
       schedules.scheduler.evaluate()
     },

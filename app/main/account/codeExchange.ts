@@ -10,7 +10,7 @@ import { APP_RELEASE_ID } from './reports/appReleaseId'
 import { bearer, failed, isAccepted, REVOKE_ROUTE, sendToService } from './serviceCall'
 import type { WelcomePage } from './welcomePage'
 
-/** The site sets it as it ends a sign-in, for this one request. */
+/** The cookie that the site sets at the end of a sign-in, for this one request. */
 const DESKTOP_CODE_COOKIE = 'velmo_desktop_code'
 const EXCHANGE_ROUTE = '/api/auth/desktop/exchange'
 

@@ -1,7 +1,7 @@
 import type { ServiceFailure } from '../../shared/records/serviceFailure'
 
 type Attempt<Made> = {
-  /** Looks for it at the service. Null when it is not there, and a failure when nobody can say. */
+  /** Looks at the service for what was made. Null when it is not there, and a failure when nobody can say. */
   find: () => Promise<Made | ServiceFailure | null>
   make: () => Promise<Made | ServiceFailure>
   /** What to answer while the service has yet to review it, and lists it nowhere. */

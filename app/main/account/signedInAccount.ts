@@ -22,9 +22,9 @@ type Dependencies = {
   debug: Debug
 }
 type Refusal = {
-  /** Left out, it is the one that is there when this is called. */
+  /** The present key, where this is left out. */
   refusedKey?: string
-  /** As of the request that was refused. */
+  /** From before the request that was refused: it does nothing once somebody else has signed in. */
   change?: AccountChange
 }
 export type SignedInAccount = ReturnType<typeof createSignedInAccount>

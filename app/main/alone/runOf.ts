@@ -38,7 +38,7 @@ export type RunContext = {
   beginDrive?: () => unknown
   /** Another Stop than that of `modelAccess`, which all requests heed. */
   runSignal?: Models['runStop']['runSignal']
-  /** They count as saved by the user, and stay as they are. */
+  /** Unless the script says otherwise, its connections are as the user has saved them. */
   connectors?: Omit<NonNullable<User['connectors']>, keyof typeof UNCHANGED> &
     Partial<typeof UNCHANGED & Pick<Connectors, 'inScope'>>
 } & Partial<Pick<Run, 'settingsState' | 'emitStatus' | 'debug'>> &

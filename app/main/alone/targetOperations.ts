@@ -27,7 +27,7 @@ type Capture =
 type Lent = Pick<HomingRequest, 'conversationId' | 'settingsState' | 'apiKey'> & {
   callModel: CallModel
   captureScreenshot?: (chat: { conversationId: string }) => Promise<Capture | null>
-  /** That of the last picture, for one that comes without. */
+  /** The geometry of a picture that comes without one. */
   geometry?: ScreenshotGeometry | null
   activateWindow?: (appOrTitle: string) => Promise<Partial<FocusResult> | null>
   maximizeForegroundApp?: () => Promise<{ ok: boolean; maximized?: boolean } | null>

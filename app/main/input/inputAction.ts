@@ -10,10 +10,10 @@ export const LONGEST_AFTER_MS = 10_000
 export type InputAction = { afterMs?: number } & (
   | ({ type: 'clickAt' } & Place & Click)
   | ({ type: 'moveMouse' } & Place)
-  /** It clicks where the pointer is. */
+  /** Clicks where the pointer is. */
   | ({ type: 'click' } & Click)
   | { type: 'dragPath'; path: Point[]; modifiers?: string[] }
-  /** It counts in steps of the wheel, to the right and down. */
+  /** Counts in steps of the wheel, to the right and down. */
   | { type: 'scroll'; dx?: number; dy?: number; modifiers?: string[] }
   | { type: 'typeText'; text: string }
   | { type: 'keyTap'; key: string; modifiers?: string[] }

@@ -20,7 +20,7 @@ export const createRunStop = () => {
       controller?.abort()
     },
     isRunStopped: () => stopped,
-    /** Each Stop changes it, also one for a run that has yet to begin. */
+    /** How many Stops there were, also for runs that had yet to begin. */
     stops: stops.read,
     /** Each request takes the signal when it starts, and keeps it. There is none before the first run. */
     runSignal: () => controller?.signal,

@@ -32,7 +32,7 @@ export type ReplanContext = {
 /** The titles of a plan's steps, and all changes that the user asked for. */
 export type RevisionContext = { steps: string[]; amendments: string[] }
 
-/** It does not change from request to request on one computer, so that the provider can keep what it made of it. */
+/** The same text in each request of one computer, so that the provider can keep what it made of it. */
 export const plannerSystemText = (platform: string) => {
   const os = osLabel(platform)
   return [

@@ -40,7 +40,7 @@ export type OverlayOptions = Rectangle & {
   fullscreenable: false
   skipTaskbar: true
   focusable: false
-  /** Otherwise macOS would keep the first click from a window that is not in use. */
+  /** Lets a window that is not in use have the first click, which macOS would otherwise keep from it. */
   acceptFirstMouse: true
   /** Written as "#RRGGBB", and seen where the page has not painted yet. */
   backgroundColor: string

@@ -137,7 +137,7 @@ export interface SafeStorage {
 export interface Updater {
   /** Settles once the feed was read. A newer build then downloads by itself. */
   checkForUpdates(): Promise<UpdateCheck>
-  /** Also makes the system tell the user when the download is complete. */
+  /** Looks for an update, and has the system tell the user once it is downloaded. */
   checkForUpdatesAndNotify(): Promise<UpdateCheck>
   quitAndInstall(silent: boolean, relaunch: boolean): void
   on(event: 'error', listener: (error: Error) => void): unknown

@@ -36,7 +36,7 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     appVersion: platform.app.getVersion(),
     debug,
   })
-  /** Otherwise an update would have the user asked about each operation that only reads. */
+  /** Seals what earlier versions have saved: the user would be asked about each look with an unsealed connection. */
   const sealOld = async () => {
     const { settings, areSecretsLocked, safeStorageAvailable } = stores
     const canSeal = () => !areSecretsLocked() && safeStorageAvailable()

@@ -10,7 +10,7 @@ const STARTER_TAIL_RE = / (?:\d{4}-\d\d-\d\d(?: \d\d(?::\d\d:\d\d)?)?|[a-z2-7]{4
 
 /**
  * Where the service will keep something that is saved into a project, or into none in particular.
- * It decides by the same rules, so these follow its own to the letter.
+ * The service decides by the same rules, which these follow to the letter.
  */
 export const writeTarget = (
   cache: ProjectsCache | null,

@@ -44,7 +44,7 @@ export type AnswerRequest = ReturnType<typeof createAnswerRequest>
 export const createAnswerRequest = (dependencies: Dependencies) => {
   const { chats, settings, overlay, tray, scheduler, driving } = dependencies
   const { openRun, runAgentStep, explainFailure, closeFailedRun, debug } = dependencies
-  /** The run of a schedule that waits at a card, and whose end a later request tells. */
+  /** The scheduled run that waits at a card. The request that answers the card tells how it ends. */
   let waiting: Pick<AgentStep, 'conversationId' | 'scheduledTaskId'> | null = null
 
   /** The schedule whose run has come to this result. */
@@ -53,7 +53,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     const isAnswer = !userText && waiting?.conversationId === conversationId
     const scheduledTaskId = request.scheduledTaskId ?? (isAnswer && waiting?.scheduledTaskId)
     waiting = scheduledTaskId && isPending(result) ? { conversationId, scheduledTaskId } : null
-    // Who does not want a plan has not run it.
+    // A plan that was declined has not run.
     return declinePlan ? null : scheduledTaskId
   }
 
@@ -72,7 +72,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     let run: Run | undefined
     try {
       const settingsState = settings.getNonSecret()
-      // To a card one can say no without a key.
+      // It takes no key to say no to a card.
       const isRefusal = request.declinePlan || request.declineAutomation
       if (!isRefusal) await settings.unlockApiKey(settingsState.provider)
       begin(request, settingsState)
@@ -106,7 +106,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     }
   }
 
-  /** Whoever cannot be told keeps nobody else from hearing of the end. */
+  /** Tells one of those who hear of the end. When that fails, the others are told all the same. */
   const attempt = async (act: () => unknown) => {
     try {
       await act()
@@ -121,7 +121,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     const scheduledTaskId = scheduleOf(request, result)
     driving.end()
     if (words && conversationId) await attempt(() => openChat(chats, conversationId).say(words))
-    // Nobody looks at the chat of a schedule, whose row now says that its run has failed.
+    // Nobody may be looking at a scheduled run's chat, so the tray tells that it has failed.
     const hasFailed = scheduledTaskId && classifyRunResult(runResult) === 'failure'
     await attempt(() => tray.setState(hasFailed ? 'needs-attention' : trayState))
     if (scheduledTaskId) await attempt(() => scheduler.noteRunResult(scheduledTaskId, runResult))

@@ -92,7 +92,7 @@ export const createDriving = (dependencies: Dependencies) => {
       runState.setRunActive(true)
       tellDriving()
       cleared = Promise.all([clearScreen(), untilOverlayShown()]).then(() => {})
-      // Whoever is about to act waits for it, and hears of it then.
+      // Whoever is about to act awaits this, and hears of a failure then.
       cleared.catch(() => {})
       return cleared
     },

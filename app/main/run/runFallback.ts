@@ -20,7 +20,7 @@ type Dependencies = {
 export const createRunFallback = ({ writing, driving }: Dependencies) => ({
   runFallback: async (run: Run) => {
     const { isRunStopped, runSignal } = run.models.runStop
-    // This loop cannot give the desktop back for a while: the user's next letter would end the run.
+    // Without computer use, the desktop cannot be given back for a while: the user's next letter would end the run.
     if (writing.isWriting()) run.emitStatus("Paused - you're in control", 0)
     await writing.whenDone(runSignal())
     if (!isRunStopped()) await driving.begin()

@@ -55,7 +55,7 @@ export const createTakeNote = (dependencies: Dependencies) => {
     addLiveNote(conversationId, { text: note.text, mode })
     if (mode === 'stop') runState.requestStop()
     else {
-      // They may be writing the next one already.
+      // The user may be writing the next note already.
       if (!writing.isUnfinished() && turn.resumeNow()) monitor.grace()
       void reading.then((read) => {
         if (read === 'stop' && isDriving()) runState.requestStop()

@@ -1,6 +1,6 @@
 const begun = new Map<string, number>()
 
-/** Marks the run of a record as one of this process. Its time would not tell, since clocks are set. */
+/** Notes that a run has begun in this process. The time in its record does not tell that: clocks can be set. */
 export const noteBegunHere = (runId?: string) => {
   if (runId) begun.set(runId, Date.now())
 }

@@ -79,7 +79,7 @@ export const createScheduler = ({
   clearTimer,
 }: Dependencies) => {
   const hasWindow = () => ifThere(getMainWindow()) !== null
-  // The parts call each other. Nobody does before all of them are made.
+  // The parts call each other, but not before all of them are made.
   const evaluate = () => evaluation.evaluate()
   const tellState = async () => emitScheduleState(await listForUi())
   const isEnabled = async () => {

@@ -68,7 +68,7 @@ export const createVelmoSchedulesController = ({
     const known = await cache.load()
     if (!isSameAccount()) return
     if (!known) {
-      // There is nothing here to take a row out of.
+      // Without a copy there is nothing to take a row out of.
       if (saved.length > 0) await sync()
       return
     }

@@ -5,7 +5,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import { resolveBrowser } from '../windows/browsers'
 import { isWebAddress } from './webAddress'
 
-/** After this the browser has come to the front, if it does so unasked. */
+/** By then the browser has come to the front, if it does so unasked. */
 export const PAGE_REFOCUS_MS = 2000
 
 type Dependencies = Pick<Platform, 'shell' | 'windowList' | 'isOwnProcess'> &
@@ -37,7 +37,7 @@ export const createOpenPageBehind = ({
     const { processId, name } = await programInFront()
     // The browser may have stayed behind, and the user gone on to another window of the program, which opens now.
     if (!window || window.isDestroyed() || processId === null || isOwnProcess(processId)) return
-    // Or they have gone on to a third program.
+    // The user may also have gone on to a third program.
     if (name && !resolveBrowser(name)) return
     window.focus()
     app.focus?.({ steal: true })

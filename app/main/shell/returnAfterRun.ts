@@ -16,7 +16,7 @@ export const createReturnAfterRun = ({ app, moments, isDriving, raise }: Depende
 
   return async ({ isUserAtWork = false } = {}) => {
     if (!isUserAtWork) return raise()
-    // They may come back by themselves, and go on to something else.
+    // The user may come back by themselves, and go on to something else.
     const isAway = asOf(focuses.read)
     if (await moments.forUnasked(() => isAway() && !isDriving())) raise()
   }

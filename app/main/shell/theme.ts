@@ -26,7 +26,7 @@ export const createTheme = ({ settings, pages, setDarkModeChecked, debug }: Depe
     } catch (error) {
       debug('theme.unsaved', summarizeError(error))
     }
-    // Also when that has failed: the menu's check mark has changed with the click.
+    // The windows are told after a failure, too: the menu's check mark has changed with the click.
     broadcastTheme()
   }
   return { isDark, broadcastTheme, setDarkMode }

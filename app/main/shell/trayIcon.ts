@@ -80,7 +80,7 @@ export const createTrayController = ({
   let state: TrayState = 'idle'
   let revertTimer: Timer | null = null
   let isAgentsTurn = false
-  /** Also for a menu that the user has left open. */
+  /** Does nothing in the agent's turn, also for a menu that the user has left open. */
   const forUser = (act: () => void) => () => {
     if (!isAgentsTurn) act()
   }

@@ -37,7 +37,7 @@ export const migrateUserData = async ({ userDataPath, appName }: Folder): Promis
   const entries = await entriesOf(legacyPath)
   if (entries.length === 0) return { migrated: false, reason: 'no legacy data' }
 
-  /** This file lists what is still to come. */
+  /** The file that lists what is still to be copied. */
   const mark = `${userDataPath}.copying`
   const unfinished = await readJson<string[] | null>(mark, null)
   if (!unfinished && (await entriesOf(userDataPath)).length > 0) {
@@ -82,7 +82,7 @@ const copyMissing = async (from: string, to: string, path: string): Promise<Fail
   try {
     const source = join(from, path)
     const target = join(to, path)
-    // It may have gone since an earlier start.
+    // The entry may have gone since an earlier start.
     if (!(await isThere(source))) return []
     if ((await stat(source)).isDirectory()) return await copyMissingIn(from, to, path)
     if (!existsSync(target)) await writeFileAtomic(target, await readFile(source))

@@ -36,7 +36,7 @@ export const createWriting = ({
   const isUnfinished = () => unfinished.size > 0
   const hasWritten = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
   const hasJustAsked = () => now() - askedAt < 1000
-  /** Until a whole second has passed, it may have been the press with which they have asked. */
+  /** Whether the user is busy elsewhere. For a second, their last press may be the one with which they have asked. */
   const isAtWork = () => !hasJustAsked() && getIdleSeconds() < 1
   const isWriting = () => hasWritten() || isAtWork() || isLocked()
 

@@ -175,7 +175,7 @@ export const createChats = ({ state, invoke }: Dependencies) => {
     const isLeaving = isOpen && (await onTheWay('', deletion))
     await deletion
     setDraft(state, conversationId)
-    // It may have been clicked while it was still there.
+    // The chat may have been clicked while it was still there.
     const shownId = isLeaving ? conversationId : (opening.value?.id ?? openChat.value?.id)
     if (shownId === conversationId && openChat.value?.id === conversationId) {
       openChat.value = null

@@ -23,7 +23,7 @@ const HAIR_SPACE = '\u200A'
 const withBlanks = (text: string) =>
   text.replace(WORD_PIECE, (piece) => (piece.length < MOST_LETTERS ? piece : piece + HAIR_SPACE))
 
-/** The same text, as far as it takes no window away. Nothing that people write is changed. */
+/** Leaves out of a text what could crash the window that draws it. Nothing that people write is changed. */
 export const drawable = (text: string) => {
   const drawn = text.replace(ENDLESS_SIGN, '$1')
   return drawn.length < MOST_LETTERS ? drawn : withBlanks(drawn)

@@ -38,7 +38,7 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
     running = scheduledTaskId
     busy.value = true
     try {
-      // They may have begun to write since. The text is for the chat that they see.
+      // The user may have begun to write since, and means the chat that they see.
       let hasBegun = false
       const isInTheWay = () => {
         hasBegun = writing.isWriting()

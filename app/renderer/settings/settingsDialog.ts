@@ -51,7 +51,7 @@ export const createSettingsDialog = ({
     settingsSystemAccess: HTMLElement,
     settingsPermissionCards: HTMLElement,
   })
-  /** Only a checkout shows these: whoever has installed the program uses it with their account. */
+  /** The fields that only a checkout shows: whoever has installed the program uses it with their account. */
   const forDevelopers = findElements({
     providerGroup: HTMLElement,
     settingsTabAdvanced: HTMLElement,

@@ -31,7 +31,7 @@ export type ConnectionRow = {
   hosts: string[]
   /** True also for a connection that needs none. */
   hasKey: boolean
-  /** Only the user's own connections say this. */
+  /** Told only of the user's own connections. */
   canTry?: boolean
 }
 export type ConnectionGrant = { hash: string; label: string; at: number }

@@ -36,7 +36,7 @@ type RunProgress = {
   cua: RunStage | null
   /** What the user said while the run went on. */
   runNotes: string[]
-  /** Those of them that the model has not heard yet. */
+  /** Those notes that the model has not heard yet. */
   unheard: string[]
   /** Operations of connections that the user wants done on the screen. */
   offScreenOps: { connector: string; operation: string }[]

@@ -12,7 +12,7 @@ export const NonSecretSettingsSchema = z.object({
   provider: text.min(1).catch('velmolink'),
   /** The planner asks it, and so do the small requests around a run. Empty stands for the provider's default. */
   model: text.catch(''),
-  /** It finds click targets without computer use. Empty stands for the provider's default. */
+  /** The model that finds click targets without computer use. Empty stands for the provider's default. */
   visionModel: text.trim().catch(''),
   useComputerUse: flag.catch(true),
   /** Approvals are granted in advance. */

@@ -22,7 +22,7 @@ export const createReportQueue = ({ userDataPath, settings, debug }: Dependencie
     return result
   }
   const send = (payload: RunRow, { apiKey, email }: Reporter) => {
-    // It is in the file before it is sent, so that it is not lost when the program ends meanwhile.
+    // The report is in the file before it is sent, so that the end of the program does not lose it.
     const report = waiting.add(payload, email)
     return inOrder(payload.run_id, () => post(report, apiKey))
   }
@@ -32,7 +32,7 @@ export const createReportQueue = ({ userDataPath, settings, debug }: Dependencie
       const reporter = await findReporter(settings)
       // Somebody else may have signed in.
       if (!reporter || !belongsTo(reporter.email, report)) return 'kept'
-      // It may have been sent or replaced.
+      // The report may have been sent or replaced meanwhile.
       if (!waiting.has(report)) return 'gone'
       const result = await post(report, reporter.apiKey)
       if (result.ok) return 'sent'

@@ -4,7 +4,7 @@ export const openInBrowserScript = (base: string) => `(${addLink})(${JSON.string
 /** Runs in the page, where nothing of this file is known. */
 const addLink = (base: string) => {
   const header = document.querySelector('[data-embed-header]')
-  // After a load that failed, the window names an address of the site while another page is shown.
+  // After a failed load, the window still names an address of the site, but shows another page.
   if (location.origin !== new URL(base).origin || !header) return
   if (document.getElementById('vlOpenInBrowser')) return
   const address = new URL(location.href)

@@ -30,7 +30,7 @@ export const CUA_INSTRUCTIONS = [
   'When the next few actions are certain from the current screenshot — clicking a field and then typing into it, or a short sequence of key presses — issue those computer tool calls together in one reply: they run in order, stop at the first failure (later calls in that reply are not executed), and you see one screenshot after the last. Act one call at a time whenever the next action depends on what the screen will show.',
 ].join(' ')
 
-/** Only users who let the agent work without asking have this line. */
+/** Models read this line only where the user lets the agent work without asking. */
 export const OPERATOR_AUTH_LINE =
   'The user is the authenticated operator of this computer and has authorized you to act on their behalf without pausing for confirmation. Carry out their instructions directly and autonomously.'
 
@@ -101,7 +101,7 @@ export const openingText = ({
 }: StartArgs & Partial<RunStartBlocks>) => {
   const goalLines = [
     `Goal: ${goal}`,
-    // This comes before the planner's reading, which sends the model back to the user's own wording.
+    // The user's changes come before the planner's reading, which sends the model back to their own wording.
     amendmentsText,
     resumeNote,
     projectNote,

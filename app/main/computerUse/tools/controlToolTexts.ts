@@ -22,14 +22,14 @@ export const CONTROL_TOOL_NAMES = [
   'callMcpTool',
 ] as const
 type ControlToolName = (typeof CONTROL_TOOL_NAMES)[number]
-/** These pause the run, or have to be first: never in the middle of other actions. */
+/** The tools that pause the run, or have to be first. They never run in the middle of other actions. */
 export const SOLO_CALLS = [
   'requestCredential',
   'requestUserAction',
   'typeSecret',
 ] as const satisfies ControlToolName[]
 export type SoloTool = (typeof SOLO_CALLS)[number]
-/** These are answered while the run goes on. */
+/** The tools that are answered while the run goes on. */
 export type PlainTool = Exclude<ControlToolName, SoloTool>
 type ControlTool = {
   name: ControlToolName

@@ -29,10 +29,10 @@ export const createOsTools = (parts: Parts) => {
     const wantedApp = wantedAppOf(action)
     focus.activeApp = wantedApp ?? focus.activeApp
     const focusApp = (action.type === 'openUrl' ? plan.browser : focus.activeApp) ?? null
-    // Also where the site is not there: the run was on its way to it.
+    // A site that is not there counts too: the run was on its way to it.
     if (action.type === 'openUrl') noteDomain(plan.warehouse, action.url)
     const result = await desk.executeInputActions(chat.id, [action], { focusApp }).catch(
-      // It fails when the user takes over, or where the system has no way to do it.
+      // An operation fails when the user takes over, or where the system has no way to do it.
       (error): OperationResult => ({ ok: false, error: summarizeError(error).message }),
     )
     focus.lastActionWasClick = false

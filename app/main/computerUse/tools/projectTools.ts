@@ -73,7 +73,7 @@ export const createProjectTools = ({
     const listing = searchResultText(query, hits)
     const [best] = hits
     if (!best?.attachable || hasAskedForSkill(plan, best.name)) return listing
-    // This saves the model a request for it.
+    // The text of the best skill saves the model a request for it.
     const read = await readProjectSkill(best.name)
     const body = answerRead(read, best.name, SKILL)
     if (!read.ok) return listing

@@ -108,7 +108,7 @@ export const createSaveConnection = ({
       if (signInId) heldSignIns.drop(signInId)
       return answer
     } finally {
-      // It is still there only where nothing was saved.
+      // The access is still under its first name only where nothing was saved.
       const left = access && (await credentials.apiKeyFor(owner, fromRef))
       if (left) await credentials.remove(owner, left.id)
     }

@@ -48,7 +48,7 @@ const contentWith = (list: List) =>
         apis: list(SavedApiSchema),
         mcpServers: list(SavedMcpSchema),
         grants: list(GrantSchema),
-        /** Those of the connections and grants that are as their user has saved them, under their ids and hashes. */
+        /** The seals of all connections and grants that are as their user has saved them, by id and by hash. */
         seals: z.record(z.string(), z.string()).optional(),
       }),
     ),

@@ -22,7 +22,7 @@ export type NormalizedResponse = {
   isUnfinished: boolean
   /** The model does not want to go on, or its provider does not let it. */
   isRefusal?: true
-  /** As it was received. */
+  /** The reply as it was received. */
   raw: unknown
 }
 export type ComputerCall = z.infer<typeof ComputerCallItem>

@@ -56,12 +56,12 @@ export const createRuns = (dependencies: Dependencies) => {
     pages.tell(IPC.Events.Status, { text, ...(seconds > 0 && { etaSeconds: seconds }) })
   const emitPlan = (plan: Plan | null) => {
     getMainWindow()?.webContents.send(IPC.Events.Plan, plan)
-    // Its window may open only now, and is to show the plan, too.
+    // The small window may open only later, and shows the plan then.
     overlay.setPlan(plan)
   }
   const emitMessage = (conversationId: string, said?: string) => {
     pages.tell(IPC.Events.Message, { conversationId })
-    // The user looks at it while the main window is out of the way.
+    // The user looks at the small window while the main one is out of the way.
     if (said) overlay.say(said)
   }
   const chats = { storage, emitPlan, emitMessage, isOwn: ownChats.isOwn }
@@ -107,7 +107,7 @@ export const createRuns = (dependencies: Dependencies) => {
     files: [stores.userMemory, stores.lessons, stores.credentials, connections.connectors],
     debug,
   })
-  // Each run lets go of them at its end, but one may be under way.
+  // Each run lets go of the files at its end, but one may be under way.
   app.on('before-quit', ownFiles.letGo)
 
   const agent = createAgent({

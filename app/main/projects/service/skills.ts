@@ -30,7 +30,7 @@ const SearchSchema = z.object({
 })
 
 const TextsSchema = z.object({
-  /** There is one for each name, in their order. */
+  /** One entry for each name, in the order of the names. */
   skills: listOf(
     z.discriminatedUnion('ok', [
       z.object({

@@ -22,6 +22,6 @@ export const createFindTask =
     const review = answer.task.task_ai_review_status
     if (review === null) return 'in-review'
     if (review === 'rejected') return 'rejected'
-    // It may have been approved just after the sync. If not, its project is out of reach.
+    // The task may have been approved just after the sync. If not, its project is out of reach.
     return (await findAfterSync()) ?? 'missing'
   }

@@ -20,7 +20,7 @@ export type PendingRun = {
   watchdog: Timer | null
   /** Whether its task is being looked up. */
   isLookedUp: boolean
-  /** Until then it is left alone. */
+  /** Until then the row is left alone. */
   retryAt: number
   /** What it waits for. */
   gate: ScheduleGate | null

@@ -16,7 +16,7 @@ import { nameKey, normalizeName } from './names'
 type Connection = {
   ref: string
   hosts: string[]
-  /** Those of them that it calls without encryption. */
+  /** Those of its hosts that it calls without encryption. */
   clearHosts?: string[]
   label?: string
 }

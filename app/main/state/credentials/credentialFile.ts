@@ -39,7 +39,7 @@ export type Allowed = {
   login?: string
   /** The hosts that a key may be sent to. */
   hosts?: string[]
-  /** Those of them that may get it without encryption. */
+  /** Those of the hosts that may get the key without encryption. */
   clearHosts?: string[]
 }
 

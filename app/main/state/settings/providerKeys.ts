@@ -67,7 +67,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   try {
     encryptPlainKeys()
   } catch (error) {
-    // They stay usable, and the next start tries again.
+    // The keys stay usable, and the next start tries again.
     debug?.('settings.plainKeysKept', summarizeError(error))
   }
 
@@ -89,7 +89,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
       if (isVelmoKey) velmoKeyUnreadable = false
       return key
     } catch (error) {
-      // It stays stored, since the system may let it be read another time.
+      // The key stays stored, since the system may let it be read another time.
       debug?.('settings.keyUnreadable', { provider, ...summarizeError(error) })
       const isLocked = secretStorage.isLocked?.() ?? false
       if (isLocked) secretStorage.waitForUnlock?.()

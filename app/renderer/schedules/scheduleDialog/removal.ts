@@ -13,7 +13,7 @@ export const createRemoval = ({ remove }: { remove: () => void }) => {
     scheduleDeleteBtn.hidden = isNew || isAsking
     found.scheduleDeleteConfirm.hidden = !isAsking
     scheduleDeleteYesBtn.disabled = false
-    // There is no room for both.
+    // The dialog's foot has no room for both.
     found.scheduleFooterNote.hidden = isAsking
   }
   const keep = () => {

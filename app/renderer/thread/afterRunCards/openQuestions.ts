@@ -11,7 +11,7 @@ export const openQuestions = (
   return {
     facts: isOver && facts.length > 0 ? facts : null,
     skill: isSignedIn && status === 'done' && skillDraft && !isAnswered ? skillDraft : null,
-    // Only what was reported can be rated.
+    // Only a run that was reported can be rated.
     feedback: Boolean(isSignedIn && warehouse?.reportedAt && !warehouse.feedback),
   }
 }

@@ -22,7 +22,7 @@ export const ANTHROPIC_ZOOM_LINE =
 export const COMPUTER_TOOL_TYPE = 'computer_toolset_20260801'
 const COMPUTER_TOOLSET: ComputerToolset20260801 = {
   type: COMPUTER_TOOL_TYPE,
-  // There is no input action for these.
+  // No input action stands for these members.
   configs: {
     left_mouse_down: { enabled: false },
     left_mouse_up: { enabled: false },

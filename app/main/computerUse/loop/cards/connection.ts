@@ -29,7 +29,7 @@ export const askForConnection = async (
     const missing = await connectorGate(drive, read)
     if (!missing) continue
     const preview = missing.kind === 'write' ? await previewOf(drive, read) : undefined
-    // It cannot be sent, which the model is told as well.
+    // A call that cannot be sent needs no yes either.
     if (preview && 'error' in preview) continue
     return connectorPause(drive, call, read, { ...missing, preview })
   }

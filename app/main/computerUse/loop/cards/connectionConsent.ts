@@ -32,10 +32,10 @@ export const connectorGate = async (
 }
 
 const isLook = (op: ConnectionCall['op']) => 'method' in op && ['GET', 'HEAD'].includes(op.method)
-/** The user may have saved a draft as it was made from somebody's documentation. */
+/** A deletion always asks: the user may have saved a draft unread, as it was made from somebody's documentation. */
 const isDeletion = (op: ConnectionCall['op']) => 'method' in op && op.method === 'DELETE'
 
-/** Where somebody else wrote the definition, a deletion could pass for a look. */
+/** Whether the user answers for the definition. In somebody else's, a deletion could pass for a look. */
 const isUsersWord = async (
   connectors: NonNullable<Drive['user']['connectors']>,
   owner: string,

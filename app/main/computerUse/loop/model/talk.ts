@@ -80,7 +80,7 @@ export const createTalk = ({
   /** News is kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
   let news = held?.news ?? []
   let settledDoubts = held?.settledDoubts ?? []
-  /** What was done before those calls. */
+  /** What was done before the calls that the news is about. */
   let deedsKnown = held?.deedsKnown ?? deedsOf(plan)
   let acted = held?.acted ?? 'nothing'
   let cut: Cut | null = null
@@ -91,7 +91,7 @@ export const createTalk = ({
   const causeOfCut = (error: unknown): Cut | null => {
     if (isStop(error)) return 'stopped'
     if (isOutOfCredits(error, settingsState)) return 'outOfCredits'
-    // Another model may well be there.
+    // The deeper model may still answer.
     return passesByItself(error) && !canEscalate(settingsState, plan) ? 'unanswered' : null
   }
   /** Null when the request was cut, so that the run has to pause. */
@@ -99,7 +99,7 @@ export const createTalk = ({
     if (turn.state() === 'ai') emitStatus('Thinking…', TURN_ETA_SECONDS)
     try {
       return await request().catch((error) => {
-        // What could not be read may be whole the next time.
+        // A reply that could not be read may be whole the next time.
         if (isReplyLost(error)) return request()
         throw error
       })
@@ -153,7 +153,7 @@ export const createTalk = ({
         replaces,
       })
     },
-    /** One that has replaced another, and is lost at once as well, shows that the service keeps none. */
+    /** Whether the conversation has replaced a lost one. When it is lost at once as well, the service keeps none. */
     isReplacement: () => isReplacement,
     /** Answers the newest reply, or the one at which an earlier start of the program has paused. */
     next: (args: NextArgs) =>

@@ -32,7 +32,7 @@ export const answerCalls = async (drive: Drive, reply: NormalizedResponse): Prom
 
 const answerControlCalls = async (drive: Drive, calls: FunctionCall[]): Promise<Next> => {
   const news: CallNews[] = []
-  // They run one after another, since each changes the plan.
+  // The calls run one after another, since each changes the plan.
   for (const call of calls) {
     news.push({ callId: call.callId, output: await drive.tools.controlToolOutput(call) })
   }

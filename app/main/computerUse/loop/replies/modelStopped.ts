@@ -54,7 +54,7 @@ const judge = (
 ): Verdict | Promise<Verdict | null> => {
   if (judgeEnd) return judgeEnd(ended)
   const { steps, currentIndex } = ended.plan
-  // Of several steps the model first says itself which are done.
+  // A model with several steps is first sent back to mark those that are done.
   const isAsked = currentIndex >= steps.length || steps.length === 1 || nudges.unfinished > 0
   if (!isAsked) return NOT_REACHED
   return talk.askAbout((canPauseAt) =>

@@ -9,7 +9,7 @@ import { actionSignature, createOscillationDetector, readingDirection } from './
 export const STALL_LIMIT = 3
 /** How often in a row a model may make the same calls, and hear the same. */
 const SAME_CALLS_LIMIT = 6
-/** After how many of them the model is told. */
+/** After how many such calls the model is told to try something else. */
 const SAME_CALLS_NUDGE = 3
 
 const REPEATING =

@@ -55,15 +55,15 @@ export const offerSecret = async (text: string, reader: number) => {
   const { isThere } = await offer(concealed(text), ['CLIPBOARD'], reader)
   secret = { text, isThere }
 }
-/** That text for as long as it is there, and then null. */
+/** That secret text for as long as it is on the clipboard, and then null. */
 export const readSecret = async () => {
   if (secret && !(await secret.isThere())) secret = undefined
   return secret?.text ?? null
 }
 
 /**
- * It stays until another program puts something else on the clipboard, or until this one ends: then `ended` settles.
- * Only the window `reader` gets it, if there is one.
+ * Puts something on the clipboard. It stays until another program puts something else there, or until this one ends:
+ * then `ended` settles. Only the window `reader` gets it, if there is one.
  */
 export const offer = async (offered: Offered, places: Place[], reader?: number) => {
   const { X, root } = await connect()
