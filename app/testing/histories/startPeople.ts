@@ -2,23 +2,19 @@ import { setImmediate, setTimeout as sleep } from 'node:timers/promises'
 import { IPC, type RequestChannel } from '../../shared/ipc'
 import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
 import type { ScheduleFire } from '../../shared/records/schedule'
-import { todoDraft } from '../openConnectors'
 import type { startVelmoService } from '../velmoService/velmoService'
+import { type Asked, type Chat, createActs, type Visit } from './createActs'
 import { createEvents } from './createEvents'
+import { createTyping } from './createTyping'
 import { emailOf, markOf, ownersIn, PEOPLE, type Person, personOf } from './people'
 import type { Random } from './random'
 import type { Desktop } from './startDesktop'
 
 const VISITS = 2
 const MOST_CARDS = 5
-const LONGEST_PAUSE_MS = 4500
 const OFTEN = ['write', 'write here', 'take over', 'sign out'] as const
 
-type Chat = { id: string; mark: string }
-/** A stay of somebody at the program. */
-type Visit = { person: Person; chats: Chat[] }
 type Asking = Omit<AgentStep, 'conversationId'>
-type Asked = [channel: string, argument: unknown]
 type Dependencies = {
   random: Random
   desktop: Desktop
@@ -33,7 +29,7 @@ type Dependencies = {
 
 /**
  * People who use the program one after another. Each gives it goals and answers its cards. What else they do, at any
- * moment, is in `acts`.
+ * moment, is in `createActs`.
  */
 export const startPeople = ({
   random,
@@ -53,7 +49,6 @@ export const startPeople = ({
   let page = {}
   /** The goals of which the page tells, up to their ends. */
   let pursued = 0
-  let isWriting = false
   const asked: Asked[] = []
   const unanswered = new Set<Promise<unknown>>()
 
@@ -169,7 +164,7 @@ export const startPeople = ({
     const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
     const decline = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
     if (pursued > 0) return ask(IPC.Schedule.FireAck, decline)
-    if (isWriting) return ask(IPC.Schedule.FireAck, { ...decline, isWriting })
+    if (typing.isWriting()) return ask(IPC.Schedule.FireAck, { ...decline, isWriting: true })
     const chat = await openChat(projectId)
     if (!chat) return
     const userText = `Run my saved task "${qualifiedName}" ${chat.mark}.`
@@ -185,7 +180,7 @@ export const startPeople = ({
   const losePage = async () => {
     page = {}
     pursued = 0
-    isWriting = false
+    typing.forget()
     desktop.crashPage()
     await sleep(2000)
     await answerOldCard()
@@ -197,107 +192,20 @@ export const startPeople = ({
     }
   }
 
-  /** No press does this: the page tells it by itself. */
-  const tellOfWriting = (composing: boolean) => {
-    isWriting = composing
-    void desktop.ask(IPC.Turn.Compose, { composing })
-  }
-  /** Types a text, with pauses, into a window. */
-  const type = async (title: string, text: string) => {
-    // Models answer at once here. With real ones there is time for a letter each 3 s before a run that begins acts.
-    const pauseMs = random.pick([200, 1000, 2000])
-    desktop.press(title)
-    const before = desktop.textIn(title)
-    let lastAt = Date.now()
-    for (let length = 1; length <= text.length; length++) {
-      // On a busy computer the pause was so long that the agent could take them for gone.
-      if (Date.now() - lastAt > LONGEST_PAUSE_MS) return
-      lastAt = Date.now()
-      desktop.type(text.charAt(length - 1))
-      if (desktop.textIn(title) !== before + text.slice(0, length)) {
-        return onProblem(`a letter for ${title} went astray after "${text.slice(0, length - 1)}"`)
-      }
-      if (title === 'VelmoLink') tellOfWriting(true)
-      await sleep(pauseMs)
-    }
-  }
-  const write = async (title: string, text: string) => {
-    note(`writes into ${title}`)
-    await type(title, text)
-    // The text is sent, or wiped out.
-    if (title === 'VelmoLink') tellOfWriting(false)
-  }
-  const repeat = ([channel, argument]: Asked = ['', null]) => {
-    note(`once more ${channel} ${JSON.stringify(argument)}`)
-    if (channel) void ask(channel as RequestChannel<unknown, unknown>, argument)
-  }
-
-  const acts = {
-    'take over': () => desktop.press('Notes'),
-    'resume now': () => void ask(IPC.Turn.ResumeNow),
-    stop: () => void ask(IPC.Tools.Stop),
-    'stop, and write': async () => {
-      void ask(IPC.Tools.Stop)
-      await sleep(700)
-      await write('Notes', 'dear anna')
-    },
-    'sign out': () => void signOut(),
-    write: () => write('Notes', 'dear anna'),
-    'write here': () => write('VelmoLink', 'and then'),
-    'write to the run': () => {
-      const chat = visit?.chats.at(-1)
-      if (chat) void ask(IPC.Agent.Note, { conversationId: chat.id, text: `more ${chat.mark}` })
-    },
-    'open another chat': async () => {
-      const chat = visit && (await openChat())
-      if (chat) void pursue(chat)
-    },
-    'choose a project': async () => {
-      const [project] = (await ask(IPC.Projects.List))?.library ?? []
-      if (project) void ask(IPC.Projects.SetCurrent, { projectId: project.id })
-    },
-    'change the provider': () => {
-      const provider = random.pick(['openai', 'velmolink'] as const)
-      void ask(IPC.Settings.Set, { provider, apiKey: provider === 'openai' ? 'own-key' : '' })
-    },
-    'look around': () => {
-      const { Conversations, Memory, Credentials, Connectors, Projects, Schedule } = IPC
-      const lists = [Conversations, Memory, Credentials, Connectors, Projects, Schedule]
-      for (const { List } of lists) void ask(List as RequestChannel<void, unknown>)
-    },
-    'keep what a run has learnt': () => {
-      const chat = visit?.chats.at(-1)
-      if (!chat) return
-      void ask(IPC.Memory.CommitPending, { conversationId: chat.id, keepIds: ['pf_1', 'pf_2'] })
-    },
-    'start the program again': async () => {
-      desktop.press('the icon of the program')
-      await sleep(random.pick([1000, 10_000]))
-      startAgain()
-    },
-    'schedule a task, and leave': async () => {
-      const projects = (await ask(IPC.Projects.List))?.library ?? []
-      const task = projects.flatMap(({ tasks }) => tasks)[0]
-      if (!task) return
-      const soon = new Date(Date.now() + 90_000)
-      const [date, time] = soon.toLocaleString('sv').split(' ')
-      const preset = { repeat: 'once', date, time: time?.slice(0, 5) } as const
-      const saved = await ask(IPC.Schedule.Save, { taskId: task.id, preset })
-      if (saved?.ok) await sleep(180_000)
-    },
-    'run a scheduled task now': async () => {
-      const row = (await ask(IPC.Schedule.List))?.rows[0]
-      if (row) void ask(IPC.Schedule.RunNow, { scheduledTaskId: row.id })
-    },
-    'add a connection': () =>
-      void ask(IPC.Connectors.Save, { type: 'api', def: todoDraft, key: 'a-key' }),
-    'remove a connection': async () => {
-      const connection = (await ask(IPC.Connectors.List))?.connections[0]
-      if (connection) void ask(IPC.Connectors.Remove, { id: connection.ref })
-    },
-    'press twice': () => repeat(asked.at(-1)),
-    'press late': () => repeat(random.pick(asked)),
-  }
+  const typing = createTyping({ random, desktop, note, onProblem })
+  const acts = createActs({
+    random,
+    desktop,
+    ask,
+    asked,
+    visit: () => visit,
+    openChat,
+    pursue,
+    signOut,
+    write: typing.write,
+    startAgain,
+    note,
+  })
   const events = createEvents({
     random,
     desktop,
