@@ -50,9 +50,8 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     writing: Pick<Writing, 'finish' | 'hasJustAsked' | 'isWriting' | 'isUnfinished' | 'whenDone'>
     overlay: Pick<
       OverlayController,
-      'showInactive' | 'hide' | 'setTurnState' | 'bounds' | 'clearPlan'
-    > &
-      Partial<Pick<OverlayController, 'isShown' | 'isOnStop'>>
+      'showInactive' | 'isShown' | 'hide' | 'setTurnState' | 'bounds' | 'isOnStop' | 'clearPlan'
+    >
     pages: Pick<PageBridge, 'tell'>
     menu: Pick<AppMenu, 'setRunActive'>
     tray: Pick<TrayController, 'setState'>

@@ -28,8 +28,7 @@ type Dependencies = {
   mainWindow: MainWindow
   pages: Pick<PageBridge, 'tell'>
   settleScreen: CuaExecutor['settleScreen']
-  overlay: Pick<OverlayController, 'showInactive' | 'hide'> &
-    Partial<Pick<OverlayController, 'isShown'>>
+  overlay: Pick<OverlayController, 'showInactive' | 'isShown' | 'hide'>
   ownFiles: OwnFiles
   debug: Debug
 }
@@ -63,9 +62,8 @@ export const createDriving = (dependencies: Dependencies) => {
     minimizeWindow().catch((error) => debug('run.notCleared', summarizeError(error)))
 
   const untilOverlayShown = async () => {
-    const { isShown = () => true } = overlay
     const end = performance.now() + LONGEST_OVERLAY_MS
-    while (!isShown() && turn.state() === 'ai') {
+    while (!overlay.isShown() && turn.state() === 'ai') {
       if (performance.now() >= end) throw new Error(WITHOUT_OVERLAY)
       await turn.wait(POLL_MS)
     }

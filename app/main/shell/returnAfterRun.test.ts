@@ -16,6 +16,7 @@ const endRun = (isUserAtWork: boolean) => {
       isOwnProcess: () => false,
       powerMonitor: { getSystemIdleTime },
       writing: { whenDone: async () => {} },
+      isDriving: () => false,
     }),
     isDriving: () => run.isDriving,
     raise,

@@ -26,6 +26,7 @@ test.each([
     isOwnProcess: (id) => id === OWN_PROCESS,
     writing: { whenDone: async () => void waited.push('the sentence') },
     powerMonitor: { getSystemIdleTime: () => waited.push('a quiet moment') + 5 },
+    isDriving: () => false,
   })
   await moments.forAwaited()
   expect(waited).toEqual(waitsFor)

@@ -12,7 +12,7 @@ const POLL_MS = 250
 type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
   powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime'>
   writing: Pick<Writing, 'whenDone'>
-  isDriving?: () => boolean
+  isDriving: () => boolean
 }
 export type WindowMoments = ReturnType<typeof createWindowMoments>
 
@@ -30,7 +30,7 @@ export const createWindowMoments = ({
    */
   const forUnasked = async (isWanted = () => true) => {
     while (isWanted()) {
-      if (!isDriving?.() && powerMonitor.getSystemIdleTime() >= QUIET_S) return true
+      if (!isDriving() && powerMonitor.getSystemIdleTime() >= QUIET_S) return true
       await sleep(POLL_MS, undefined, { ref: false })
     }
     return false

@@ -119,6 +119,8 @@ export const startAgent = async (
     mainWindow: { get: () => null, bringBack: () => told('window is back') },
     overlay: {
       showInactive: () => {},
+      isShown: () => true,
+      isOnStop: () => false,
       hide: () => {},
       setTurnState: () => {},
       bounds: () => null,
