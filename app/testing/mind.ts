@@ -6,18 +6,18 @@ type Answer = ModelAnswer | ModelScript
 
 /** What a model answers, by what it is asked for. Each answer of a list is given once. */
 export type Minds = {
-  /** It reads a new message, to say whether the user wants to chat or has a goal. */
+  /** Reads a new message, to say whether the user wants to chat or has a goal. */
   message?: Answer
-  /** It reads what the user writes during a run. */
+  /** Reads what the user writes during a run. */
   note?: Answer
   plan?: Answer | Answer[]
-  /** It sees the screen, and says what to do there. */
+  /** Sees the screen, and says what to do there. */
   drive?: Answer | Answer[]
-  /** It is shown a grid, and says in which cell a target is. */
+  /** Is shown a grid, and says in which cell a target is. */
   aim?: Answer
-  /** It reads how a run has ended, to say whether the goal is reached. */
+  /** Reads how a run has ended, to say whether the goal is reached. */
   end?: Answer
-  /** It looks back on a run. */
+  /** Looks back on a run. */
   review?: Answer
 }
 

@@ -52,7 +52,7 @@ export const createPlanCard = ({ goal, steps, reframed, userGoal }: Plan) => {
   }
 
   const isLine = goal.length <= MAX_LINE_CHARS
-  /** What the model is told besides the steps, and the line below the title would cut. */
+  /** What the model is told besides the steps, as far as it does not fit into the line below the title. */
   const further = [
     isLine ? '' : goal,
     reframed && userGoal !== goal ? `Found on the screen: ${userGoal}` : '',

@@ -65,7 +65,7 @@ export const createChatTurn = ({
     const result = { ok: true, kind: 'needsPlanApproval', plan } as const
     await openChatTurn(conversationId, () => agentSteps.followUp({ conversationId }, result))
   }
-  /** A page that has crashed may have asked for it, so it can come at any time. */
+  /** The plan that waits for an answer. It can come at any time: a page that has crashed may have asked for it. */
   const unanswered = computed(() =>
     state.plan.value?.status === 'awaiting_approval' ? state.plan.value.runId : undefined,
   )

@@ -35,7 +35,7 @@ export const createChatList = ({ state, chats, promptDecision }: Dependencies) =
   })
   const askToDelete = createAskToDelete({ state, chats, promptDecision })
   const showAll = signal(false)
-  /** The agent works. What only waits for the user is ended when they leave. */
+  /** Whether the agent works, so that no chat can be left. What only waits for the user ends as they go. */
   const isLocked = computed(() => {
     const isWaiting = giveUp.value ?? (card.value && escapeOption(card.value))
     return busy.value && !isWaiting

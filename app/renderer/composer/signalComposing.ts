@@ -13,7 +13,7 @@ type Dependencies = {
 /** Tells the main process whether the user is writing, which keeps a run waiting. To be called with each letter. */
 export const createSignalComposing = ({ state, isFillingIn, invoke }: Dependencies) => {
   let isAsking = false
-  /** A run also waits for a message that its user has turned away from. None is kept from its start by that. */
+  /** A run that drives also waits for a message that its user has left unsent. No run is kept from its start by one. */
   const isComposing = () =>
     isFillingIn() || (state.driving.value && state.draft.value.text.trim() !== '')
 
@@ -33,7 +33,7 @@ export const createSignalComposing = ({ state, isFillingIn, invoke }: Dependenci
 /** Keeps a run waiting while the user writes in any field of the window. */
 export const holdRunsWhileWriting = ({ state, invoke }: Omit<Dependencies, 'isFillingIn'>) => {
   const signalComposing = createSignalComposing({ state, isFillingIn, invoke })
-  // Only afterwards does the draft have the letter, the field the draft, and the keyboard its new place.
+  // The events come before the draft has changed, and before the keyboard is in its new place.
   const signalSoon = () => void setTimeout(signalComposing)
   for (const event of ['input', 'focusout']) addEventListener(event, signalSoon)
   const isEmpty = computed(() => state.draft.value.text.trim() === '')

@@ -41,7 +41,7 @@ export const startPeople = ({
   startAgain,
 }: Dependencies) => {
   let visit: Visit | null = null
-  /** Those whose chats were listed. */
+  /** The people whose chats were listed. */
   const listed = new Set<Person>()
   /** Who has asked to be signed out, until they are. */
   let leaving: Person | null = null

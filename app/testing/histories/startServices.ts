@@ -5,7 +5,7 @@ import { emailOf, type Person, personOf } from './people'
 
 type Options = {
   script: ModelScript
-  /** Those that hold since an earlier program. */
+  /** The keys that an earlier program has left valid. */
   keys: IssuedKey[]
 }
 

@@ -3,7 +3,7 @@ import koffi from 'koffi'
 const ANSWER_TIMEOUT_MS = 1000
 
 const BUSES = { system: 1, session: 2 }
-/** Of GDBusConnectionFlags: a client of a message bus. */
+/** The flags of GDBusConnection for a client of a message bus. */
 const AS_CLIENT = 1 | 8
 
 type Question = {
@@ -39,7 +39,7 @@ export const askProperty = (object: Omit<Question, 'method'>, type: string, name
   return askBus({ ...object, method }, `('${type}', '${name}')`)
 }
 
-/** By their addresses. */
+/** The open connections, by the addresses of their buses. */
 const connections = new Map<string, unknown>()
 
 /** A bus that has ended gets a new connection, and so does the next session's. */

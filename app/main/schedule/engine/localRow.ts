@@ -83,5 +83,5 @@ export const toFile = (rows: Map<string, LocalRow>) => {
   }
 }
 
-/** Of a run that is under way the file has what is true if the program never gets to say how it has ended. */
+/** What the file says of a run that is under way: the program may never get to say more. */
 const cutShort = (at: string): LastResult => ({ at, class: 'attention', detail: 'interrupted' })

@@ -95,7 +95,7 @@ export const createMacPermissions = ({
         await shell.openExternal(`${address}?${list}`)
         return { ok: true } as const
       } catch {
-        // This version of the system does not know it.
+        // This version of the system does not know the address.
       }
     }
     return { ok: false, error: "Couldn't open System Settings." } as const

@@ -48,7 +48,7 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
     }
     return hosts.includes(host) && (!isInClear || clearHosts.includes(host)) ? value : null
   }
-  /** An earlier version saved the key. Its hosts hold from the first use on as they are then. */
+  /** Binds a key that an earlier version has saved to the hosts that its connection calls now. */
   const sealHosts = (owner: string, { id }: StoredCredential, clearHosts: string[]) =>
     file.change(owner, async (entries, write) => {
       const entry = entries.find((known) => known.id === id)

@@ -56,7 +56,7 @@ export const writeJsonAtomic = async (path: string, data: unknown) =>
   // The text is made now, since the data may change in place while earlier writes are still under way.
   writeInOrder(path, toJson(data))
 
-/** The same for what is text already. */
+/** Does the same with what is text already. */
 export const writeInOrder = (path: string, text: string | Buffer) =>
   writeQueues(resolve(path), () => writeFileAtomic(path, text))
 

@@ -13,7 +13,7 @@ const read = async (kind: string) => {
   return answer?.stdout ?? Buffer.alloc(0)
 }
 
-/** They say something of the content, or ask for something to be done with it. */
+/** The kinds that only say something of the content, or ask for something to be done with it. */
 const NO_CONTENT = /^(TARGETS|MULTIPLE|TIMESTAMP|DELETE|SAVE_TARGETS|INSERT_\w+)$/
 const TEXT = /^(UTF8_STRING|COMPOUND_TEXT|STRING|TEXT|text\/plain.*)$/
 

@@ -28,7 +28,7 @@ export const createSecretReader = async (X: XClient, root: number, window: numbe
     return programFile(owner?.value[0] ?? 0)
   }
   const program = await programOf(window)
-  // There a program of Windows asks through one of Wine's own.
+  // Under Wine, a program of Windows asks through one of Wine's own.
   const isKnown = program !== undefined && !basename(program).startsWith('wine')
   const isOfProgram = async (other: number) => !isKnown || (await programOf(other)) === program
 
