@@ -1,15 +1,15 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { inferClickSurface } from '../desk/goalActions/clickSurface'
 import { findLastUserGoal } from '../desk/goalActions/goalActions'
-import { createResolveInputActions } from '../desk/resolveActions/resolveActions'
-import { createSettledWindows } from '../desk/resolveActions/settledWindows'
-import { createUncoverTarget } from '../desk/resolveActions/uncoverTarget'
+import { createResolveInputActions } from '../desk/targets/resolveActions'
+import { createSettledWindows } from '../desk/targets/settledWindows'
+import { createUncoverTarget } from '../desk/targets/uncoverTarget'
 import {
   createVisualHoming,
   type HomingLock,
   type HomingMiss,
   type HomingRequest,
-} from '../desk/resolveActions/visualHoming'
+} from '../desk/targets/visualHoming'
 import type { InputAction } from '../input/inputAction'
 import type { CallModel } from '../modelAccess/callModel'
 import type { Rectangle } from '../platform/desktop'
