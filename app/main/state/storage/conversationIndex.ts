@@ -51,36 +51,53 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
   }
   const readIndex = async () => {
     try {
-      return await withoutDeleted((await readUsable()) ?? (await updateIndex((entries) => entries)))
+      return await fitToChats((await readUsable()) ?? (await updateIndex((entries) => entries)))
     } catch (error) {
       debug?.('state.indexUnusable', summarizeError(error))
       return rebuild()
     }
   }
 
-  let hasDroppedDeleted = false
-  /** A crash can come between the deletion of a chat and that of its entry, so each start looks once. */
-  const withoutDeleted = async (entries: IndexEntry[]) => {
-    if (hasDroppedDeleted) return entries
+  let fitsChats = false
+  /**
+   * A crash can come between the deletion of a chat and that of its entry, and an older index can come back from a
+   * backup beside newer chats. So each start looks once.
+   */
+  const fitToChats = async (entries: IndexEntry[]) => {
+    if (fitsChats) return entries
     // The names alone tell: a chat that cannot be read just now is not deleted, and reading all would take long.
-    const names = new Set(await readdir(conversationsDir))
-    const deleted = new Set(entries.map(({ id }) => id).filter((id) => !names.has(`${id}.json`)))
-    const isThere = ({ id }: ConversationEntry) => !deleted.has(id)
-    const kept = deleted.size === 0 ? entries : await updateIndex((all) => all.filter(isThere))
-    hasDroppedDeleted = true
-    return kept
+    const present = await listChats()
+    const listed = new Set(entries.map(({ id }) => id))
+    const deleted = new Set([...listed].filter((id) => !present.has(id)))
+    const unlisted = await readEntries([...present].filter((id) => !listed.has(id)))
+    const fit: Change = (all) => {
+      const known = new Set(all.map(({ id }) => id))
+      const kept = all.filter(({ id }) => !deleted.has(id))
+      return [...kept, ...unlisted.filter(({ id }) => !known.has(id))]
+    }
+    const fitting = deleted.size + unlisted.length > 0 ? await updateIndex(fit) : entries
+    fitsChats = true
+    return fitting
   }
 
   const rebuild = async () => {
     // The list may be asked for before anything has made the folder.
     if (!existsSync(conversationsDir)) return []
+    const entries = await readEntries([...(await listChats())])
+    if (entries.length > 0) debug?.('state.indexRebuilt', { chats: entries.length })
+    return entries
+  }
+  const listChats = async () => {
+    const names = await readdir(conversationsDir)
+    return new Set(names.map((name) => name.replace(/\.json$/, '')).filter(isConversationId))
+  }
+  /** What the list shows of these chats, the oldest first. */
+  const readEntries = async (ids: string[]) => {
     const entries: IndexEntry[] = []
-    for (const name of await readdir(conversationsDir)) {
-      const id = name.replace(/\.json$/, '')
-      const conversation = isConversationId(id) && (await readChat(id))
+    for (const id of ids) {
+      const conversation = await readChat(id)
       if (conversation) entries.push({ ...entryOf(conversation), id })
     }
-    if (entries.length > 0) debug?.('state.indexRebuilt', { chats: entries.length })
     return entries.sort((a, b) => a.createdAt - b.createdAt)
   }
   /** Null for a damaged chat too, so that the others are still listed. */

@@ -294,6 +294,22 @@ test('a chat whose deletion was cut off by a crash is not listed, and one on a d
   expect(readIndex()).toMatchObject([{ id: away.id }])
 })
 
+test('a chat that an older index from a backup does not have is listed again', async () => {
+  const { storage, userDataPath, indexPath, clock } = await openStorage()
+  const create = async () => {
+    clock.advance(1)
+    return (await storage.createConversation({ owner: 'a@b' })).id
+  }
+  const old = await create()
+  const ofBackup = readFileSync(indexPath)
+  const newer = [await create(), await create()]
+  writeFileSync(indexPath, ofBackup)
+
+  const afterRestart = createStorage({ userDataPath })
+  const listed = await afterRestart.listConversations({ owner: 'a@b' })
+  expect(listed.map(({ id }) => id)).toEqual([...newer.reverse(), old])
+})
+
 test('a chat that is first used during the start is not taken for an unused one', async () => {
   const { storage, indexPath, readIndex } = await openStorage()
   const chats = await Promise.all(Array.from({ length: 20 }, () => storage.createConversation()))
