@@ -70,6 +70,7 @@ test('a build for trying out holds what lies in the checkout, and is named by it
   expect(Object.keys(manifest.dependencies).sort()).toEqual([
     '@koromix/koffi-win32-x64',
     'electron-updater',
+    'jsonc-parser',
     'koffi',
     'node-screenshots',
     'node-screenshots-win32-x64-msvc',

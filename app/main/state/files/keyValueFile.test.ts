@@ -98,6 +98,22 @@ test('a byte order mark, as editors leave it, damages no file', async () => {
   expect([open().get().color, log]).toEqual(['blue', []])
 })
 
+test.each([
+  { slip: 'a comma is missing', text: '{"size": 2\n"color": "blue"}' },
+  { slip: 'there is one too many', text: '{"color": "blue", "size": 2,}' },
+  { slip: 'a name has no quotes', text: '{size: 2, "color": "blue"}' },
+  { slip: 'it is Python', text: '{"size": None, "color": "blue"}' },
+  { slip: 'a line stands below the end', text: '{"color": "blue"}\n"size": 2' },
+])('a file that its user has edited keeps the rest where $slip', async ({ text }) => {
+  const { open, read, folder, path, log } = await createFile()
+  mkdirSync(folder)
+  writeFileSync(path, text)
+  const file = open()
+  expect([file.get().color, log]).toEqual(['blue', ['state.copyKept']])
+  file.set({ places: {} })
+  expect(read()).toMatchObject({ color: 'blue', places: {} })
+})
+
 test.each(['{"color":"blu', '["blue"]', ''])(
   'the damaged file %j is kept as a copy',
   async (text) => {

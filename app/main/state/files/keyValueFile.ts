@@ -3,6 +3,7 @@ import { basename } from 'node:path'
 import type { z } from 'zod'
 import { type Debug, summarizeError } from '../debugLog'
 import { asSaveError } from './diskErrors'
+import { parseEditedJson } from './editedJson'
 import { toJson, writeTextAtomicSync } from './jsonFiles'
 import { parseOrKeepCopy } from './keptCopies'
 
@@ -40,7 +41,8 @@ export const createKeyValueFile = <Values extends object>({
   }
 
   const open = () => {
-    const found = parseOrKeepCopy({ path, text: readTextSync(path), isUsable, debug }) ?? {}
+    const given = readTextSync(path)
+    const found = parseOrKeepCopy({ path, text: given, isUsable, debug }) ?? readEdited(given)
     const text = toJson(upgrade(found))
     keep(text)
     if (text !== toJson(found)) writeTextAtomicSync(path, text)
@@ -74,6 +76,11 @@ const readTextSync = (path: string) => {
   } catch (error) {
     throw asSaveError(error)
   }
+}
+/** Users edit such files too. A slip must not cost them all the rest. */
+const readEdited = (text: string) => {
+  const content = parseEditedJson(text)
+  return isUsable(content) ? content : {}
 }
 const isUsable = (content: unknown): content is StoredValues =>
   content instanceof Object && !Array.isArray(content)
