@@ -45,7 +45,8 @@ type Dependencies = {
 
 /** The keys of the model providers and of the hosted account, encrypted among the settings. */
 export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies) => {
-  let velmoKeyUnreadable = false
+  /** The keys that were there when they were last needed, and could not be read though nothing is locked. */
+  const unreadable = new Set<KeyPlace>()
   let question: Promise<void> | undefined
 
   const store = ({ encrypted, plain, what }: KeyPlace, key: string) => {
@@ -83,26 +84,27 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     const place = placeOf(provider)
     const hex = file.get()[place.encrypted]
     if (!hex) return plainKeyOf(place)
-    const isVelmoKey = place === KEY_PLACES.velmolink
     try {
       const key = await readKey(hex)
-      if (isVelmoKey) velmoKeyUnreadable = false
+      unreadable.delete(place)
       return key
     } catch (error) {
       // The key stays stored, since the system may let it be read another time.
       debug?.('settings.keyUnreadable', { provider, ...summarizeError(error) })
-      const isLocked = secretStorage.isLocked?.() ?? false
-      if (isLocked) secretStorage.waitForUnlock?.()
-      // Whoever has locked their keys is signed in all the same.
-      if (isVelmoKey) velmoKeyUnreadable = !isLocked
+      // Whoever has locked their keys has them all the same.
+      if (secretStorage.isLocked?.()) {
+        secretStorage.waitForUnlock?.()
+        unreadable.delete(place)
+      } else unreadable.add(place)
       return ''
     }
   }
   /** An empty key removes the stored one, which needs no encryption. */
   const setApiKey = async (provider: string, key?: string | null) => {
     if (key) await secretStorage.unlock?.()
-    store(placeOf(provider), key ?? '')
-    if (provider === 'velmolink') velmoKeyUnreadable = false
+    const place = placeOf(provider)
+    store(place, key ?? '')
+    unreadable.delete(place)
     return { storedIn: 'settings.json (encrypted)' }
   }
   /** Asks the user again for a key that they have left locked. Fails if they do so now. */
@@ -114,8 +116,10 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     const place = placeOf(provider)
     return Boolean(file.get()[place.encrypted] || plainKeyOf(place))
   }
-  const listProviders = () => Object.keys(KEY_PLACES).filter(hasApiKey)
-  const isVelmoSignedIn = () => hasApiKey('velmolink') && !velmoKeyUnreadable
+  const hasUsableKey = (provider: string) =>
+    hasApiKey(provider) && !unreadable.has(placeOf(provider))
+  const listProviders = () => Object.keys(KEY_PLACES).filter(hasUsableKey)
+  const isVelmoSignedIn = () => hasUsableKey('velmolink')
 
   return { getApiKey, unlockApiKey, setApiKey, hasApiKey, listProviders, isVelmoSignedIn }
 }

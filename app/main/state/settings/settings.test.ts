@@ -146,6 +146,18 @@ test('a hosted key that the system does not let be read today stays', async () =
   expect(await settings.getAll()).toMatchObject({ velmoSignedIn: true })
 })
 
+test('a key that opens no more, as with a new keyring, is asked for anew', async () => {
+  const { start, system } = await install({ openaiApiKeyEncrypted: encrypted('old') })
+  const settings = start()
+  const provider = 'openai'
+  system.refuses = true
+  expect(await settings.getApiKey(provider)).toBe('')
+  expect((await settings.getAll()).providersWithKey).toEqual([])
+  system.refuses = false
+  await settings.setAll({ provider, apiKey: 'new' })
+  expect((await settings.getAll()).providersWithKey).toEqual([provider])
+})
+
 test('whoever has locked their keys stays signed in, and is asked once, or for what they do', async () => {
   const { system, start, timesAsked } = await install({ velmoApiKeyEncrypted: encrypted('key') })
   system.isLocked = true
