@@ -61,7 +61,11 @@ export const createSchedules = ({
     isAgentRunInFlight: isAgentBusy,
     isAwaitingTopUp,
     debug,
-    syncRows: () => velmoSchedules.sync({ timeoutMs: NEWS_TIMEOUT_MS }),
+    syncRows: async () => {
+      const limits = { timeoutMs: NEWS_TIMEOUT_MS }
+      const [rows] = await Promise.all([velmoSchedules.sync(limits), projects.sync(limits)])
+      return rows
+    },
     locale: () => app.getLocale(),
     // A page that still loads would hear of no task.
     getMainWindow: () => (mainWindow.hasPage() ? mainWindow.get() : null),

@@ -4,6 +4,7 @@ import {
   startScheduledComputer,
 } from '../../testing/account/startScheduledComputer'
 import { waitUntil } from '../../testing/waitUntil'
+import { findTaskById } from '../projects/savedTasks'
 
 const MINUTE = 60_000
 const HOUR = 60 * MINUTE
@@ -263,6 +264,28 @@ test('what another computer removes or moves does not run here', async () => {
   expect(other.runs).toEqual([])
 })
 
+test('a task that was changed elsewhere since the program started runs as it is now', async () => {
+  const computer = await startScheduledComputer({ at: '2026-12-01T10:00' })
+  const { service, project, projects } = computer.account
+  const id = await computer.schedule('old', daily)
+  const task = service.items.findByName(project, 'task', 'old')
+  const change = (task_name: string, task_instructions: string) => {
+    const former = service.items.find('task', `${task?.id}`)
+    service.items.save('task', project, { task_name, task_instructions }, former)
+    service.items.finishReviews()
+  }
+  change('new', 'Do it.')
+  await computer.advance(HOUR)
+  // The user may ask for it, too.
+  change('newest', 'Do it well.')
+  await computer.scheduler.runNow(id)
+  await computer.advance(MINUTE)
+  expect(computer.runs).toEqual(['new 12-01 10:30', 'newest 12-01 11:00'])
+  expect(findTaskById(await projects.load(), `${task?.id}`)).toMatchObject({
+    instructions: 'Do it well.',
+  })
+})
+
 test.each(['late', 'cutOff', { status: 500 }, { status: 401 }] as const)(
   'a service that answers %j keeps no known task from running',
   async (disturbance) => {
@@ -271,7 +294,9 @@ test.each(['late', 'cutOff', { status: 500 }, { status: 401 }] as const)(
       newsTimeoutMs: 300,
     })
     await schedule('report', daily)
-    account.service.disturb('GET /api/scheduled-tasks', disturbance, 9)
+    for (const route of ['/api/scheduled-tasks', '/api/projects/full']) {
+      account.service.disturb(`GET ${route}`, disturbance, 9)
+    }
     await advance(HOUR)
     expect(runs).toEqual(['report 12-01 10:30'])
   },

@@ -26,7 +26,7 @@ type Dependencies = Clock &
     settings: Pick<Settings, 'getAll'>
     schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove'> &
       Partial<Pick<VelmoSchedules, 'mayBeSaved'>>
-    /** Brings the account's rows up to date before one of them runs, as far as that goes quickly. */
+    /** Brings the account's rows and tasks up to date before one of them runs, as far as that goes quickly. */
     syncRows?: () => Promise<{ ok: boolean; offline?: true }>
     projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'>
     reporter: Pick<RunReports, 'reportTaskMissing'>
@@ -111,7 +111,7 @@ export const createScheduler = ({
   }
 
   const listForUi = createScheduleState({ projects, rows, local, pending, isEnabled, locale })
-  const findTask = createFindTask({ projects })
+  const findTask = createFindTask({ projects, syncRows, rows })
   const pauseForTask = createPauseForTask({
     reporter,
     tray,
@@ -132,7 +132,6 @@ export const createScheduler = ({
       },
     },
     endScreenSaver,
-    syncRows,
     rows,
     pending,
     findTask,

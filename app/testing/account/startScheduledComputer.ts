@@ -80,7 +80,11 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
       settings,
       userDataPath,
       schedules,
-      syncRows: () => schedules.sync({ timeoutMs: newsTimeoutMs }),
+      syncRows: async () => {
+        const limits = { timeoutMs: newsTimeoutMs }
+        const [rows] = await Promise.all([schedules.sync(limits), projects.sync(limits)])
+        return rows
+      },
       projects,
       reporter: {
         reportTaskMissing: async (row) => {

@@ -16,8 +16,6 @@ type Dependencies = Pick<Clock, 'now'> & {
   gates: Gates
   /** What locks the screen may be no more than a screen saver, which this ends. */
   endScreenSaver: () => void
-  /** Brings the account's rows up to date, as far as that goes quickly. */
-  syncRows: () => Promise<{ ok: boolean; offline?: true }>
   rows: AccountRows
   pending: PendingRuns
   findTask: FindTask
@@ -31,7 +29,6 @@ type Dependencies = Pick<Clock, 'now'> & {
 export const createAttempts = ({
   gates,
   endScreenSaver,
-  syncRows,
   rows,
   pending,
   findTask,
@@ -65,12 +62,7 @@ export const createAttempts = ({
     run: PendingRun,
   ) => {
     const began = now()
-    const found = await findTask(task_id)
-    // Another computer may have removed the row, or moved it.
-    const { offline } = typeof found === 'object' ? await syncRows() : {}
-    if (typeof found === 'object') await rows.takeOver()
-    // A service that gives no news keeps no task from running. Without a way to it, the run could only fail.
-    const task = offline ? 'unreachable' : found
+    const task = await findTask(task_id)
     const isSame = pending.get(id) === run && rows.find(id)?.task_id === task_id
     if (!isSame || (now() - began > GATES_HOLD_MS && isHeld(run))) return
 

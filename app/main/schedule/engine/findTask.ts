@@ -1,13 +1,18 @@
 import { findTaskById } from '../../projects/savedTasks'
 import type { VelmoProjects } from '../../projects/velmoProjects'
+import type { AccountRows } from './accountRows'
 
-type Dependencies = { projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'> }
+type Dependencies = {
+  projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'>
+  /** Brings the account's rows and tasks up to date, as far as that goes quickly. */
+  syncRows: () => Promise<{ ok: boolean; offline?: true }>
+  rows: Pick<AccountRows, 'takeOver'>
+}
 export type FindTask = ReturnType<typeof createFindTask>
 
-/** The task that a schedule runs, or why there is none. */
-export const createFindTask =
-  ({ projects }: Dependencies) =>
-  async (taskId: string) => {
+/** The task that a schedule runs, as it is by now, or why there is none. */
+export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
+  const find = async (taskId: string) => {
     const findKnown = async () => findTaskById(await projects.load(), taskId)
     const findAfterSync = async () => {
       const synced = await projects.sync()
@@ -25,3 +30,14 @@ export const createFindTask =
     // The task may have been approved just after the sync. If not, its project is out of reach.
     return (await findAfterSync()) ?? 'missing'
   }
+
+  return async (taskId: string) => {
+    const found = await find(taskId)
+    if (typeof found !== 'object') return found
+    // The program may have run for weeks. Elsewhere the user may have removed the row or moved it, or changed the task.
+    const { offline } = await syncRows()
+    await rows.takeOver()
+    // A service that gives no news keeps no task from running. Without a way to it, the run could only fail.
+    return offline ? 'unreachable' : find(taskId)
+  }
+}
