@@ -77,6 +77,20 @@ test('a chat that comes by itself leaves whoever has begun to write where they a
   expect(page.state.drafts.value).toEqual({ old: { text: 'Buy a teapot' } })
 })
 
+test('a chat that cannot be opened gives way to a new one, which has the words written by then', async () => {
+  const { state, chats, answers, write } = startChats([{ id: 'damaged' }])
+  const opened = chats.ensureActiveConversation()
+  const damaged = await waitUntil('the newest is asked for', () => answers.damaged)
+  write('Buy a')
+  damaged(false)
+  const fresh = await waitUntil('the new one is asked for', () => answers.new)
+  write('Buy a teapot')
+  fresh(true)
+  await opened
+  expect([state.openChatId.value, state.status.value]).toEqual(['new', 'Conversation not found'])
+  expect(state.drafts.value).toEqual({ new: { text: 'Buy a teapot' } })
+})
+
 test.each([
   { endsWell: true, open: 'new', drafts: { new: { text: 'Buy a teapot' } } },
   { endsWell: false, open: 'old', drafts: { old: { text: 'Buy a teapot' } } },

@@ -103,7 +103,15 @@ export const createChats = ({ state, invoke }: Dependencies) => {
     const listed = await onTheWay('', refreshConversations())
     if (!listed) return
     const [newest] = listed
-    await (newest ? loadConversation(newest.id) : createChat({}, loadConversation))
+    const openNew = () => createChat({}, loadConversation)
+    if (!newest) return openNew()
+    try {
+      await loadConversation(newest.id)
+    } catch (error) {
+      // The file of a chat may be damaged. Its user reads so, and can go on in another one.
+      await openNew()
+      state.status.value = (error as Error).message
+    }
   }
 
   const beginReading = createReadings()
