@@ -25,7 +25,7 @@ export type InputKind = 'move' | 'button' | 'wheel' | 'key' | 'space'
  * Input that the agent did not post. Only the press of a button says where. "lock" is a locked screen, which is the
  * user's for as long as it stays so.
  */
-export type InterruptEvent = { source: InputKind | 'lock'; at?: Point }
+export type InterruptEvent = { source: InputKind | 'lock' | 'wake'; at?: Point }
 
 type Verdict = 'ours' | 'grace' | 'jitter' | 'interrupt'
 

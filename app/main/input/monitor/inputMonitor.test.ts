@@ -100,6 +100,16 @@ test('an action that may change the desktop covers it also when it fails', async
   expect(interruptions()).toEqual(['space'])
 })
 
+test('a computer that wakes is the user’s', () => {
+  const { monitor, interruptions } = startMonitor()
+  monitor.noteWake()
+  monitor.arm()
+  expect(interruptions()).toEqual([])
+  monitor.noteWake()
+  expect(interruptions()).toEqual(['wake'])
+  monitor.disarm()
+})
+
 test('a locked screen is the user’s, for as long as it stays so', () => {
   const { clock, user, monitor, interruptions } = startMonitor()
   monitor.arm()

@@ -56,6 +56,10 @@ export const createInputMonitor = ({
   const lookForLock = () => {
     if (armed && isScreenLocked()) options.onInterrupt({ source: 'lock' })
   }
+  /** Whoever wakes the computer sits before it, and what the agent saw was before the sleep. */
+  const noteWake = () => {
+    if (armed) options.onInterrupt({ source: 'wake' })
+  }
   const watchForLock = () => {
     lockTimer = setTimer(watchForLock, LOOK_FOR_LOCK_MS)
     lookForLock()
@@ -106,5 +110,5 @@ export const createInputMonitor = ({
     if (armed) matcher.grace()
   }
 
-  return { armed: () => armed, arm, disarm, expect, during, grace, lookForLock }
+  return { armed: () => armed, arm, disarm, expect, during, grace, lookForLock, noteWake }
 }

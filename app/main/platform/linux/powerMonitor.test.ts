@@ -96,6 +96,6 @@ test('a clock that was ahead of the timers tells of a sleep', () => {
   const wake = Date.now() + 3_600_000
   vi.setSystemTime(wake)
   vi.advanceTimersByTime(60_000)
-  expect(wakes).toEqual([wake + 10_000])
+  expect(wakes).toEqual([wake + 2000])
   vi.useRealTimers()
 })

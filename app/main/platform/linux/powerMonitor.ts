@@ -4,7 +4,8 @@ import { isLockerInFront } from './screenLocker'
 import { readIdleTime } from './xlib/idleTime'
 import { loadSyntheticInput } from './xlib/syntheticInput'
 
-const LOOK_MS = 10_000
+/** Soon enough for a run, which would go on with what it saw before the sleep. */
+const LOOK_MS = 2000
 /** More than a clock is ever put right by between two looks. */
 const DRIFT_MS = 2000
 
