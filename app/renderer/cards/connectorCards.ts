@@ -12,6 +12,7 @@ import type { Answers } from './approvalDispatch'
 import { END_RUN } from './pauseQuestions'
 import { confirmDecision, type PromptDecision } from './promptDecision'
 import { mainOption } from './question'
+import { createWhileSaving } from './whileSaving'
 import { ON_SCREEN, writeQuestion } from './writeQuestion'
 
 type Dependencies = {
@@ -25,34 +26,40 @@ type Answered = Promise<Answers['connector'] | null>
 
 /** Asks for what a run needs to call a connection: the user's yes, their key, or a sign-in. */
 export const createConnectorCards = ({ state, promptDecision, invoke }: Dependencies) => {
+  const whileSaving = createWhileSaving({ state, promptDecision })
+
   const promptConnectorKey = async (approval: ConnectorApproval): Answered => {
     const { connectorName, ref, authHelp, hosts } = approval
     const typed = signal({ key: '', error: '' })
+    const question = {
+      title: `Add your ${connectorName} key`,
+      description: `Velmo needs your key to use ${connectorName}.`,
+      body: () => {
+        const { key, error } = typed.value
+        const onKey = (key: string) => {
+          typed.value = { key, error }
+        }
+        const onDone = () => confirmDecision(state)
+        return html`${buildConnectorKeyField({ key, onKey, onDone, help: authHelp, hosts })} ${errorLine(error)}`
+      },
+    }
     const ask = async (): Answered => {
-      const { picked } = await promptDecision<Picked>({
-        title: `Add your ${connectorName} key`,
-        description: `Velmo needs your key to use ${connectorName}.`,
-        body: () => {
-          const { key, error } = typed.value
-          const onKey = (key: string) => {
-            typed.value = { key, error }
-          }
-          const onDone = () => confirmDecision(state)
-          return html`${buildConnectorKeyField({ key, onKey, onDone, help: authHelp, hosts })} ${errorLine(error)}`
-        },
-        options: [mainOption('Save key and continue', 'key'), ON_SCREEN, END_RUN],
-      })
+      const options = [mainOption('Save key and continue', 'key' as const), ON_SCREEN, END_RUN]
+      const { picked } = await promptDecision<Picked>({ ...question, options })
       if (picked !== 'key') return picked || null
-      const error = await saveKey({ ref, hosts }, typed.value.key.trim())
+      const key = typed.value.key.trim()
+      const error = key
+        ? await whileSaving(question, saveKey({ ref, hosts, key }), END_RUN)
+        : 'Paste the key first.'
+      if (error === null) return null
       if (!error) return picked
       typed.value = { ...typed.value, error }
       return ask()
     }
     return ask()
   }
-  const saveKey = async (connection: Pick<ConnectorApproval, 'ref' | 'hosts'>, key: string) => {
-    if (!key) return 'Paste the key first.'
-    const answer = await invoke(IPC.Connectors.SaveKey, { ...connection, key }).catch(asRefusal)
+  const saveKey = async (key: Pick<ConnectorApproval, 'ref' | 'hosts'> & { key: string }) => {
+    const answer = await invoke(IPC.Connectors.SaveKey, key).catch(asRefusal)
     return answer.ok ? '' : answer.error || "Couldn't save the key."
   }
 

@@ -49,11 +49,13 @@ export const whenToUseField = (text: string, onText: (text: string) => void) => 
   </label>`
 
 /** Listens to the keys of a field, where Enter says that the user is done with it. */
-export const onEnter =
-  (act: () => void) =>
-  ({ key, isComposing, repeat }: KeyboardEvent) => {
-    if (key === 'Enter' && !isComposing && !repeat) act()
-  }
+export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
+  const { key, isComposing, repeat } = event
+  if (key !== 'Enter' || isComposing) return
+  // What has the keyboard next would be pressed by it.
+  event.preventDefault()
+  if (!repeat) act()
+}
 
 type KeyField = {
   key: string

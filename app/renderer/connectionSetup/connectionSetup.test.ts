@@ -231,3 +231,26 @@ test('a Stop ends the wait for a draft', async () => {
   await foot.getByRole('button', { name: 'Send' }).waitFor()
   answerNow()
 })
+
+test('a Stop while a run waits for its key to be saved ends the run', async () => {
+  // The keyring may ask for its password first.
+  shell.pages.handle(IPC.Connectors.SaveKey, () => new Promise(() => {}))
+  await send('Order a parrot')
+  const { answer } = await nextStep()
+  const connectorApproval = {
+    kind: 'key',
+    connectorName: 'Pets',
+    ref: 'pets',
+    hosts: ['a.example'],
+  }
+  answer({
+    ...{ ok: true, kind: 'needsApproval', actions: [] },
+    connectorApproval: connectorApproval as ConnectorApproval,
+  })
+  await card.getByLabel('Your key').fill('run-key')
+  await button('Save key and continue').click()
+  await card.getByText('Saving…').waitFor()
+  shell.pages.tell(IPC.Events.StopRequested, undefined)
+  const { step } = await nextStep()
+  expect(step).toMatchObject({ declineAutomation: true })
+})
