@@ -52,6 +52,22 @@ test.each(['at once', 'after its list was synced'])(
   },
 )
 
+test('whoever changes a schedule that was removed elsewhere is told so, and it goes here too', async () => {
+  const { account, schedule, scheduler, shownRow } = await startScheduledComputer({
+    at: '2026-12-01T10:00',
+  })
+  const scheduledTaskId = await schedule('report', daily)
+  const taskId = shownRow(scheduledTaskId)?.taskId ?? ''
+  account.service.schedules.delete(scheduledTaskId)
+  const later = { ...daily, time: '11:30' }
+  expect(await scheduler.save({ scheduledTaskId, taskId, preset: later })).toMatchObject({
+    ok: false,
+    message: 'This schedule has been removed elsewhere.',
+  })
+  await scheduler.whenIdle()
+  expect(shownRow(scheduledTaskId)).toBeUndefined()
+})
+
 test('a row that is changed while it waits goes by its new time', async () => {
   const { schedule, scheduler, advanceTo, user, runs, shownRow } = await startScheduledComputer({
     at: '2026-12-01T10:00',

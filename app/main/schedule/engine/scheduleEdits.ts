@@ -18,6 +18,8 @@ type Dependencies = Pick<Clock, 'now'> & {
   rows: AccountRows
   local: ScheduleLocal
   pending: PendingRuns
+  /** Asks the service which rows there are. */
+  syncRows: () => Promise<unknown>
   refresh: () => Promise<void>
   evaluate: () => void
   localZone?: () => string
@@ -30,6 +32,7 @@ export const createScheduleEdits = ({
   rows,
   local,
   pending,
+  syncRows,
   refresh,
   evaluate,
   localZone = systemZone,
@@ -67,7 +70,7 @@ export const createScheduleEdits = ({
       scheduled_task_label: taskName,
       ...timing,
     })
-    if (!saved.ok) return saved
+    if (!saved.ok) return whyNotSaved(saved, scheduledTaskId)
     const known = local.get(saved.row.scheduled_task_id)
     if (!scheduledTaskId) known.isActive = true
     // A paused schedule begins anew, and not with the time at which it was paused.
@@ -75,6 +78,14 @@ export const createScheduleEdits = ({
     Object.assign(known, { pausedReason: null, failures: 0 })
     await refresh()
     return saved
+  }
+
+  /** The schedule may have been removed elsewhere, which the service tells only in a code. */
+  const whyNotSaved = async (refusal: ServiceFailure, scheduledTaskId?: string) => {
+    if (!scheduledTaskId || refusal.status !== 404) return refusal
+    await syncRows()
+    await refresh()
+    return rows.find(scheduledTaskId) ? refusal : { ...refusal, message: REMOVED_ELSEWHERE }
   }
 
   const remove = async (scheduledTaskId: string): Promise<{ ok: true } | ServiceFailure> => {
@@ -100,6 +111,8 @@ export const createScheduleEdits = ({
   }
   return { save, remove, setActive }
 }
+
+const REMOVED_ELSEWHERE = 'This schedule has been removed elsewhere.'
 
 const tryToBuild = (preset: ScheduleEdit['preset']) => {
   try {
