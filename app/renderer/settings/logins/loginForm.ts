@@ -108,8 +108,10 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
   credentialCancelBtn.addEventListener('click', (event) => actHere(event, async () => show(null)))
 
   return {
+    /** What is typed for another login, perhaps its password, is not written over. */
     edit: (login: Credential) => {
-      show(login)
+      if (isTyped()) tell(edited.value ? UPDATE_FIRST : ADD_FIRST)
+      else show(login)
       credentialNameInput.focus()
     },
     isEdited: ({ id }: Credential) => id === edited.value?.id,
@@ -122,6 +124,9 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
 
 const NEW_SECRET = 'Password - saved encrypted, never shown again'
 const KEEP_SECRET = 'New password - leave blank to keep the current one'
+
+const ADD_FIRST = 'Add the login that you have typed first, or empty its fields.'
+const UPDATE_FIRST = 'Update this login first, or cancel the change.'
 
 type Typed = { name: string; secret: string }
 const missingIn = ({ name, secret }: Typed, known: Credential | null) => {
