@@ -5,13 +5,16 @@ import { joinGiven } from '../../shared/joinGiven'
 import { createMascotImg } from '../look/mascot'
 import { type Card, defaultOption, type Option } from './question'
 
-/** Each question gets elements of its own, so that nothing of the last one is still pressed or scrolled. */
-export const cardContent = (card: Card | null, showsKeys: boolean) =>
-  card
-    ? keyed(card, card.isInline ? inlineCard(card, showsKeys) : fullCard(card, showsKeys))
-    : nothing
+type Look = {
+  showsKeys: boolean
+  pick: (card: Card, option: Option) => void
+}
 
-const fullCard = (card: Card, showsKeys: boolean) => {
+/** Each question gets elements of its own, so that nothing of the last one is still pressed or scrolled. */
+export const cardContent = (card: Card | null, look: Look) =>
+  card ? keyed(card, card.isInline ? inlineCard(card, look) : fullCard(card, look)) : nothing
+
+const fullCard = (card: Card, look: Look) => {
   const { goal, reasons = [], description = '', body } = card
   const title = withoutTurns(card.title)
   const why = joinGiven(reasons)
@@ -21,7 +24,7 @@ const fullCard = (card: Card, showsKeys: boolean) => {
       <div class="decision-words">
         <div class="line">
           <h2 class="decision-title" id="decisionTitle" title=${title}>${title}</h2>
-          ${showsKeys ? keyHint('↑', '↓') : nothing}
+          ${look.showsKeys ? keyHint('↑', '↓') : nothing}
         </div>
         ${goal ? html`<p class="small muted truncate" title=${goal}>${goal}</p>` : nothing}
       </div>
@@ -31,24 +34,24 @@ const fullCard = (card: Card, showsKeys: boolean) => {
       ${description ? html`<p>${withoutTurns(description)}</p>` : nothing}
       ${body?.()}
     </div>
-    <div class="options">${options(card, ({ kind }) => `option ${kind ?? ''}`)}</div>`
+    <div class="options">${options(card, look, 'option')}</div>`
 }
 
-const inlineCard = (card: Card, showsKeys: boolean) => html`
+const inlineCard = (card: Card, look: Look) => html`
   <span class="dot"></span>
   <h2 class="grow truncate" id="decisionTitle">${card.title}</h2>
-  ${showsKeys ? keyHint('←', '→') : nothing}
-  ${options(card, ({ kind }) => `btn compact ${kind ?? ''}`)}`
+  ${look.showsKeys ? keyHint('←', '→') : nothing}
+  ${options(card, look, 'btn compact')}`
 
-const options = (card: Card, look: (option: Option) => string) =>
+const options = (card: Card, { pick }: Look, classes: string) =>
   card.options.map(
     (option) => html`
       <button
         type="button"
-        class=${look(option)}
+        class="${classes} ${option.kind ?? ''}"
         data-option
         ?data-default=${option === defaultOption(card)}
-        @click=${() => card.answer(option.value)}
+        @click=${() => pick(card, option)}
       >
         ${withoutTurns(option.label)}
       </button>`,

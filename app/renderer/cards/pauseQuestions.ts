@@ -30,7 +30,7 @@ export const signInQuestion = (service = 'the app'): Question<boolean> => ({
   title: `Your turn: sign in to ${service}`,
   description: `Velmo paused at a login it can't complete. Enter your ${service} credential yourself in that window - Velmo never sees or stores it - then continue, or type below to tell Velmo something else.`,
   options: [mainOption("I've signed in - continue", true), END_RUN],
-  note: { placeholder: SIGN_IN_PLACEHOLDER },
+  note: { placeholder: SIGN_IN_PLACEHOLDER, goesAlong: true },
 })
 
 type Choice = { choice: string }
@@ -51,7 +51,7 @@ export const yourTurnQuestion = (
       ? `Velmo paused to ask: ${sentence} Pick an answer, or type your own below.`
       : `Velmo needs you: ${sentence} Type your answer below, or press Done once you've done it.`,
     options: [...(hasChoices ? answers : [mainOption('Done - continue', true)]), END_RUN],
-    note: { placeholder: STOPPED_PLACEHOLDER },
+    note: { placeholder: STOPPED_PLACEHOLDER, goesAlong: !hasChoices },
   }
 }
 
@@ -67,7 +67,7 @@ export const stoppedQuestion = (
     title: isOutOfCredits ? outOfCredits : 'Velmo stopped',
     isInline: true,
     options: [END_RUN, mainOption('Continue', true)],
-    note: { placeholder: FEEDBACK_PLACEHOLDER, sendLabel: 'Send & continue' },
+    note: { placeholder: FEEDBACK_PLACEHOLDER, sendLabel: 'Send & continue', goesAlong: true },
     continuesOnCredits: isOutOfCredits && isAutonomous,
   }
 }
@@ -77,7 +77,7 @@ export const capQuestion = (): Question<boolean> => ({
   description:
     'Velmo paused after using its step budget for this stretch - the message above says where it got to. Continuing picks up from there with a fresh budget, and anything you type below goes with it.',
   options: [mainOption('Continue', true), END_RUN],
-  note: { placeholder: STOPPED_PLACEHOLDER },
+  note: { placeholder: STOPPED_PLACEHOLDER, goesAlong: true },
 })
 
 /**

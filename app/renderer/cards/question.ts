@@ -14,7 +14,12 @@ export type Question<Value = unknown> = {
   /** The title and the options stand in one row. */
   isInline?: boolean
   /** What the user writes in the message field is an answer too. It comes with the default option. */
-  note?: { placeholder: string; sendLabel?: string }
+  note?: {
+    placeholder: string
+    sendLabel?: string
+    /** Whoever picks the default option sends along what they have written. */
+    goesAlong?: boolean
+  }
   /** Nobody may be there to answer. New credits then pick the default option. */
   continuesOnCredits?: boolean
 }

@@ -107,6 +107,28 @@ test('a goal is changed, run, written to, stopped and continued without a mouse'
   await page.getByRole('log').getByText('It is sent.').waitFor()
 })
 
+test.each([
+  { pause: { capContinue: true }, pick: 'Continue' },
+  { pause: { stoppedByUser: true }, pick: 'Continue' },
+  { pause: { userActionRequest: { action: 'Which one?' } }, pick: 'Done - continue' },
+  // A choice is the whole answer.
+  {
+    pause: { userActionRequest: { action: 'Which one?', choices: ['The red one'] } },
+    pick: 'The red one',
+    note: 'The red one',
+  },
+])('what is written under $pause goes along with "$pick"', async ({ pause, pick, note }) => {
+  const answer = await begin('Buy a teapot')
+  answer({ ok: true, kind: 'needsApproval', actions: [], ...pause } as AgentStepResult)
+  await card.getByRole('button', { name: pick }).waitFor()
+  await field.fill('The blue one')
+  await card.getByRole('button', { name: pick }).click()
+  const { step, answer: finish } = await nextStep()
+  expect(step).toMatchObject({ approveAutomation: true, userNote: note ?? 'The blue one' })
+  finish({ ok: true, kind: 'message' })
+  await field.fill('')
+})
+
 test.each<{ result: AgentStepResult; shows: string }>([
   { result: planCard, shows: 'Run this plan?' },
   {
