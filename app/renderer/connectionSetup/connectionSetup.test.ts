@@ -152,7 +152,7 @@ test('a run asks for a missing key, and before it changes something', async () =
     args: {},
     preview: {
       method: 'POST',
-      url: 'https://a.example',
+      url: `https://a.example/${'long/'.repeat(100)}`,
       headers: { to: '\u202Eeve' },
       // To look up its words takes a window minutes, unless that is done piece by piece.
       body: 'ไทย'.repeat(50_000),
@@ -179,6 +179,8 @@ test('a run asks for a missing key, and before it changes something', async () =
   await card.getByText('Allow Pets: Order a pet?').waitFor()
   await card.getByText('to: ‹U+202E›eve').waitFor()
   await card.getByText('This connection comes from a public project.').waitFor()
+  const body = await card.locator('.sent').last().boundingBox()
+  expect(body?.height).toBeGreaterThan(100)
   expect(await findBarriers(page)).toEqual([])
   await press('Return')
   expect(await pause('write')).toBe('once')
