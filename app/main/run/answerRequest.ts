@@ -14,6 +14,7 @@ import type { Settings } from '../state/settings/settings'
 import type { Driving } from './driving'
 import type { CloseFailedRun } from './failure/closeFailedRun'
 import type { ExplainFailure } from './failure/explainFailure'
+import { isWaiting } from './planCard'
 import type { RunAgentStep } from './runAgentStep'
 
 type Dependencies = {
@@ -50,6 +51,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   /** The schedule whose run has come to this result. */
   const scheduleOf = (request: AgentStep, result: AgentStepResult) => {
     const { conversationId, userText, declinePlan } = request
+    if (!result.ok && result.isStillAsked) return null
     const isAnswer = !userText && waiting?.conversationId === conversationId
     const scheduledTaskId = request.scheduledTaskId ?? (isAnswer && waiting?.scheduledTaskId)
     waiting = scheduledTaskId && isPending(result) ? { conversationId, scheduledTaskId } : null
@@ -88,22 +90,36 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     }
   }
 
-  const explain = async (
-    error: unknown,
-    { conversationId, scheduledTaskId }: AgentStep,
-    run?: Run,
-  ): Promise<Ending> => {
+  const explain = async (error: unknown, request: AgentStep, run?: Run): Promise<Ending> => {
+    const { conversationId, scheduledTaskId } = request
     const { settingsState = settings.getNonSecret(), account = null } = run ?? {}
     const scheduled = Boolean(scheduledTaskId)
     const told = await explainFailure(error, { settingsState, account, scheduled })
-    await attempt(() => closeFailedRun(error, { conversationId, settingsState, account }))
     const isStopped = isStop(error)
+    const isStillAsked = !isStopped && (await isUntaken(request, run))
+    if (!isStillAsked) {
+      await attempt(() => closeFailedRun(error, { conversationId, settingsState, account }))
+    }
     return {
-      result: { ok: false, ...told, ...(isStopped && { errorCode: 'stopped' }) },
+      result: {
+        ok: false,
+        ...told,
+        ...(isStopped && { errorCode: 'stopped' }),
+        ...(isStillAsked && { isStillAsked }),
+      },
       words: isStopped ? null : told.error,
       trayState: isStopped ? 'idle' : 'needs-attention',
       runResult: { ok: false, thrown: error },
     }
+  }
+
+  /** Whether a card's answer has failed before anything came of it, as where the keyring stays locked. */
+  const isUntaken = async (request: AgentStep, run?: Run) => {
+    const { approvePlan, revisePlan, approveAutomation, resumePlanning } = request
+    if (!run) return Boolean(approvePlan || revisePlan || approveAutomation || resumePlanning)
+    // The approval is saved before the run begins.
+    const chat = approvePlan === true && (await run.chat.read().catch(() => null))
+    return Boolean(chat && isWaiting(chat.plan))
   }
 
   /** Tells one of those who hear of the end. When that fails, the others are told all the same. */

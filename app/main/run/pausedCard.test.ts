@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import type { CredentialDestination, PausePayload } from '../../shared/records/runStage'
 import { examplePlan, type NewPlan } from '../../testing/examplePlan'
+import { limitFiles } from '../../testing/limitFiles'
 import { believeEnd, createMind, markStep } from '../../testing/mind'
 import { startModelService } from '../../testing/modelService/modelService'
 import { startAgent } from '../../testing/runs/startAgent'
@@ -126,4 +127,29 @@ test('a run whose user has no credits left goes on with a key of their own', asy
   expect(await agent.step({ approvePlan: true })).toMatchObject({ outOfCredits: true })
   await agent.settings.setAll({ provider: 'openai', apiKey: 'key', ...own.addresses })
   expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
+})
+
+const locked = new Error('Unlock your keyring and try again.')
+test.each([
+  { plan: pausedAt({ stoppedByUser: true }), answer: { approveAutomation: true } },
+  { plan: examplePlan(), answer: { approvePlan: true } },
+])('an answer that finds the keyring locked can be given again: $answer', async (row) => {
+  const { plan, answer } = row
+  const agent = await startAgent({ drive: ['I see.', markStep(1), 'Done.'] }, { plan })
+  const { unlockApiKey } = agent.settings
+  Object.assign(agent.settings, { unlockApiKey: async () => Promise.reject(locked) })
+  expect(await agent.step(answer)).toEqual({ ok: false, error: locked.message, isStillAsked: true })
+  Object.assign(agent.settings, { unlockApiKey })
+  expect(await agent.step(answer)).toMatchObject({ kind: 'done' })
+})
+
+test('a plan whose approval the full disk does not take can be approved again', async () => {
+  const agent = await startAgent(
+    { drive: ['I see.', markStep(1), 'Done.'] },
+    { plan: examplePlan() },
+  )
+  const endLimit = limitFiles(100)
+  expect(await agent.step({ approvePlan: true })).toMatchObject({ ok: false, isStillAsked: true })
+  endLimit()
+  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
 })

@@ -42,10 +42,11 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     runStop.beginRun()
     if (!isWanted()) runStop.stopRun()
     present = request
+    const answered = card
     card = null
     try {
       const result = await answerRequest(request)
-      card = cardOf(result)
+      card = !result.ok && result.isStillAsked ? answered : cardOf(result)
       if (card?.outOfCredits) account.noteOutOfCredits().catch(logFailure)
       return result
     } finally {

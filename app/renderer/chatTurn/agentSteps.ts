@@ -29,7 +29,7 @@ type Dependencies = {
 }
 type Question = {
   pending: Pending
-  /** Why the change that the user asked for has not come. */
+  /** Why nothing has come of the user's answer. */
   failure?: FailedStep
 }
 export type AgentSteps = ReturnType<typeof createAgentSteps>
@@ -123,12 +123,14 @@ export const createAgentSteps = ({
         return { status: decision.status }
       }
       const answer = await invokeAgentStep(decision.next)
-      failure = undefined
-      if (!answer.ok && decision.next.revisePlan && result.kind === 'needsPlanApproval') {
-        // The plan is as it was.
-        failure = answer
+      const isAskedAgain =
+        !answer.ok && (answer.isStillAsked === true || decision.next.revisePlan !== undefined)
+      failure = isAskedAgain ? answer : undefined
+      if (!isAskedAgain) result = answer
+      // The plan is as it was.
+      else if (result.kind === 'needsPlanApproval') {
         result = { ok: true, kind: result.kind, plan: result.plan }
-      } else result = answer
+      }
     }
     return endingOf(conversationId, result)
   }

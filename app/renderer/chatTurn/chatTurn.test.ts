@@ -37,9 +37,10 @@ const openChat = async (results: Results, plan: Plan | null = null) => {
       asked.push(step)
       const result = results.shift()
       if (result instanceof Error) throw result
-      // A change of a plan is written only once it has worked.
+      // A change of a plan is written only once it has worked, and an answer only once it is taken.
       const words = step.userText ?? step.userNote ?? (result?.ok && step.revisePlan)
-      if (words) messages.push(says(words))
+      const isTaken = !result || result.ok || !result.isStillAsked
+      if (words && isTaken) messages.push(says(words))
       return result ?? { ok: true, kind: 'message' }
     },
   }
@@ -150,6 +151,18 @@ test('a change that fails leaves the plan, and its words come back', async () =>
   await ended
   expect(asked.slice(1)).toEqual([{ revisePlan: 'By mail' }, { approvePlan: true }])
   expect(state.error.value).toBeNull()
+})
+
+test('an answer of which nothing has come can be given again, with its words', async () => {
+  const locked: AgentStepResult = { ok: false, error: 'Unlock your keyring.', isStillAsked: true }
+  const { state, asked, ended, write } = await startChatTurn(stopped, locked)
+  await write('Go on')
+  await waitUntil('the reason is there', () => state.error.value)
+  expect([state.error.value?.text, state.draft.value.text]).toEqual([locked.error, 'Go on'])
+  await write('Go on')
+  await ended
+  const answer = { approveAutomation: true, userNote: 'Go on' }
+  expect(asked.slice(1)).toEqual([answer, answer])
 })
 
 test('a change that was stopped can be sent again', async () => {

@@ -58,6 +58,8 @@ export type FailedStep = {
   error: string
   /** What the user can do about it, where the sentence itself does not say so. */
   advice?: string
+  /** The card whose answer this was still waits: nothing has begun. */
+  isStillAsked?: true
   errorCode?: 'stopped' | 'velmo_no_credits' | 'velmo_signed_out' | 'velmo_unverified' | null
 }
 type Talk =
