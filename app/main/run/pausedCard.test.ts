@@ -129,27 +129,23 @@ test('a run whose user has no credits left goes on with a key of their own', asy
   expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
 })
 
-const locked = new Error('Unlock your keyring and try again.')
+const lockKeyring = ({ settings }: Awaited<ReturnType<typeof startAgent>>) => {
+  const { unlockApiKey } = settings
+  const refuse = async () => Promise.reject(new Error('Unlock your keyring and try again.'))
+  Object.assign(settings, { unlockApiKey: refuse })
+  return () => void Object.assign(settings, { unlockApiKey })
+}
+const stopped = { plan: pausedAt({ stoppedByUser: true }), answer: { approveAutomation: true } }
+const proposed = { plan: examplePlan(), answer: { approvePlan: true } }
 test.each([
-  { plan: pausedAt({ stoppedByUser: true }), answer: { approveAutomation: true } },
-  { plan: examplePlan(), answer: { approvePlan: true } },
-])('an answer that finds the keyring locked can be given again: $answer', async (row) => {
-  const { plan, answer } = row
+  { ...stopped, where: 'the keyring is locked', disturb: lockKeyring },
+  { ...proposed, where: 'the keyring is locked', disturb: lockKeyring },
+  { ...stopped, where: 'the disk is full', disturb: () => limitFiles(100) },
+  { ...proposed, where: 'the disk is full', disturb: () => limitFiles(100) },
+])('the answer $answer can be given again where $where', async ({ plan, answer, disturb }) => {
   const agent = await startAgent({ drive: ['I see.', markStep(1), 'Done.'] }, { plan })
-  const { unlockApiKey } = agent.settings
-  Object.assign(agent.settings, { unlockApiKey: async () => Promise.reject(locked) })
-  expect(await agent.step(answer)).toEqual({ ok: false, error: locked.message, isStillAsked: true })
-  Object.assign(agent.settings, { unlockApiKey })
+  const mend = disturb(agent)
+  expect(await agent.step(answer)).toMatchObject({ ok: false, isStillAsked: true })
+  mend()
   expect(await agent.step(answer)).toMatchObject({ kind: 'done' })
-})
-
-test('a plan whose approval the full disk does not take can be approved again', async () => {
-  const agent = await startAgent(
-    { drive: ['I see.', markStep(1), 'Done.'] },
-    { plan: examplePlan() },
-  )
-  const endLimit = limitFiles(100)
-  expect(await agent.step({ approvePlan: true })).toMatchObject({ ok: false, isStillAsked: true })
-  endLimit()
-  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
 })

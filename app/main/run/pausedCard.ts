@@ -1,7 +1,8 @@
-import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
+import type { AgentStep, AgentStepResult, FailedStep } from '../../shared/records/agentStep'
 import type { RunStage } from '../../shared/records/runStage'
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
 import type { Run } from '../runParts/run'
+import { SaveError } from '../state/files/diskErrors'
 import { runEntry, stepRundown } from '../state/memory/conversationMemory'
 import { blockPlan } from '../state/plan/blockPlan'
 import { addActivity, currentStep } from '../state/plan/stepLines'
@@ -36,14 +37,24 @@ export const createResumeRun =
     const note = userNote?.trim()
     const runNote = note && runNoteFor(cua, note)
     if (runNote) {
-      await run.chat.write(note)
       cua.userNote = note
       plan.runNotes = [...(plan.runNotes ?? []), runNote]
     }
-    await run.chat.savePlan(plan)
+    const save = async () => {
+      await run.chat.savePlan(plan)
+      if (runNote) await run.chat.write(note)
+    }
+    const failure = await save().then(() => null, asUnsaved)
+    if (failure) return failure
     nameRunInLog(plan, 'cua')
     return runCua(run)
   }
+
+/** On a full disk the card waits on, until its answer can be saved. */
+const asUnsaved = (error: unknown): FailedStep => {
+  if (!(error instanceof SaveError)) throw error
+  return { ok: false, error: error.message, isStillAsked: true }
+}
 
 /** What the model is told of the user's words whenever the run starts anew. Empty for a card that takes no words. */
 const runNoteFor = (cua: PausedState, note: string) => {

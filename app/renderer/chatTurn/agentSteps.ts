@@ -32,6 +32,7 @@ type Question = {
   /** Why nothing has come of the user's answer. */
   failure?: FailedStep
 }
+type Declined = Extract<ReturnType<typeof approvalStep>, { status: string }>
 export type AgentSteps = ReturnType<typeof createAgentSteps>
 /** What the user is told once a chat turn has ended, and the goal that Velmo could not begin with. */
 export type Ending = { status?: string; error?: string; unheard?: AgentStep }
@@ -116,12 +117,7 @@ export const createAgentSteps = ({
         { pending: result, failure },
         Boolean(isAutonomous),
       )
-      if ('decline' in decision) {
-        // Without a plan to end, the program still waits for an answer, and no schedule can start.
-        if (decision.decline) await invoke(IPC.Agent.Step, decision.decline)
-        else await invoke(IPC.Tools.Stop)
-        return { status: decision.status }
-      }
+      if ('decline' in decision) return declineWith(decision)
       const answer = await invokeAgentStep(decision.next)
       const isAskedAgain =
         !answer.ok && (answer.isStillAsked === true || decision.next.revisePlan !== undefined)
@@ -133,6 +129,15 @@ export const createAgentSteps = ({
       }
     }
     return endingOf(conversationId, result)
+  }
+  const declineWith = async ({ decline, status }: Declined): Promise<Ending> => {
+    if (!decline) {
+      // Without a plan to end, the program still waits for an answer, and no schedule can start.
+      await invoke(IPC.Tools.Stop)
+      return { status }
+    }
+    const answer = await invoke(IPC.Agent.Step, decline)
+    return answer.ok || answer.errorCode === 'stopped' ? { status } : { error: answer.error }
   }
   const endingOf = async (conversationId: string, result: AgentStepResult): Promise<Ending> => {
     if (result.ok && result.kind === 'connectorSetup') {

@@ -165,6 +165,13 @@ test('an answer of which nothing has come can be given again, with its words', a
   expect(asked.slice(1)).toEqual([answer, answer])
 })
 
+test('nobody reads that a plan is denied which could not be', async () => {
+  const { state, ended, choose } = await startChatTurn(plan, { ok: false, error: 'Disk full.' })
+  await choose('Not now')
+  await ended
+  expect([state.error.value?.text, state.status.value]).toEqual(['Disk full.', ''])
+})
+
 test('a change that was stopped can be sent again', async () => {
   const { state, write } = await startChatTurn(plan, { ...plan, revisionStopped: 'By mail' })
   await write('By mail')
