@@ -240,4 +240,12 @@ test('a code that is refused late does not mark what is typed by then', async ()
   await page.getByText("That code isn't right.").waitFor()
   await type('56')
   await expect.poll(() => code.inputValue()).toBe('123456')
+
+  // As it may stand in the e-mail.
+  await code.evaluate((field) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text', ' 654 321')
+    field.dispatchEvent(new ClipboardEvent('paste', { clipboardData, cancelable: true }))
+  })
+  expect(await code.inputValue()).toBe('654321')
 })

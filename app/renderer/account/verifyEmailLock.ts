@@ -38,6 +38,13 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     verifyEmailCode.value = ''
   })
 
+  // Blanks that were copied with the code, or stand in it, would take the place of its last digits.
+  verifyEmailCode.addEventListener('paste', (event) => {
+    const digits = event.clipboardData?.getData('text').replace(/\D/g, '')
+    if (!digits) return
+    event.preventDefault()
+    verifyEmailCode.value = digits.slice(0, verifyEmailCode.maxLength)
+  })
   verifyEmailForm.addEventListener('submit', async (event) => {
     event.preventDefault()
     tell('Checking the code…', 'dim')
