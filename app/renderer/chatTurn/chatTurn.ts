@@ -63,6 +63,8 @@ export const createChatTurn = ({
   const askAgain = async ({ id: conversationId, plan }: Conversation) => {
     if (state.busy.value || plan?.status !== 'awaiting_approval') return
     const result = { ok: true, kind: 'needsPlanApproval', plan } as const
+    // Whether a chat is to be deleted can be asked again.
+    dismissDecision(state)
     await openChatTurn(conversationId, () => agentSteps.followUp({ conversationId }, result))
   }
   /** The plan that waits for an answer. It can come at any time: a page that has crashed may have asked for it. */
