@@ -17,6 +17,8 @@ export interface Screen {
   getPageScale?(): number
   /** Comes once the display is in no list any more. */
   on(event: 'display-removed', listener: () => void): unknown
+  /** Comes when a display has another size, say. */
+  on(event: 'display-metrics-changed', listener: () => void): unknown
 }
 export type Display = {
   id: number | string

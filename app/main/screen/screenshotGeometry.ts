@@ -115,6 +115,12 @@ export const geometryHint = (geometry: ScreenshotGeometry | null) => {
   ].join(', ')
 }
 
+/** Whether the key is of this display, wherever it lay then, and however large it was. */
+export const isKeyOfDisplay = (displayKey: string, geometry: GivenGeometry) => {
+  const { screenSpaceKind, displayId } = completeGeometry(geometry)
+  return displayKey.startsWith(`${screenSpaceKind}:${displayId}:`)
+}
+
 /** Changes when the display moves, or its size or scale does. */
 export const displayKeyFromGeometry = (geometry: GivenGeometry | null) => {
   if (!geometry) return 'default'

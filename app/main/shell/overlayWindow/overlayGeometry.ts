@@ -32,6 +32,13 @@ export const placeOverlay = (
   return { x: right - width - inset, y: workArea.y + inset, moved: true }
 }
 
+/** The same place, or one from which the window reaches no further than its display: Stop is at its right end. */
+export const showWhole = (
+  { x, y }: Point,
+  { workArea }: Pick<Display, 'workArea'>,
+  { width }: OverlayLengths,
+): Point => ({ x: Math.max(workArea.x, Math.min(x, workArea.x + workArea.width - width)), y })
+
 /** The window is as high as the content of its page, within limits. Near the end of the display it grows upwards. */
 export const fitOverlay = (
   { x, y }: Point,

@@ -18,6 +18,8 @@ const [first, second] = [displayAt(0), displayAt(1000)]
 /** The overlay has a window that only notes what becomes of it. */
 const start = (userDataPath: string) => {
   const happened: unknown[] = []
+  const changes = new EventEmitter()
+  let displays = [first, second]
   function BrowserWindow({ x, y, width, height }: OverlayOptions) {
     const events = new EventEmitter()
     let bounds = { x, y, width, height }
@@ -47,16 +49,22 @@ const start = (userDataPath: string) => {
     BrowserWindow: BrowserWindow as unknown as Platform['BrowserWindow'],
     screen: {
       getPrimaryDisplay: () => first,
-      getAllDisplays: () => [first, second],
-      getDisplayMatching: ({ x }) => (x < 1000 ? first : second),
+      getAllDisplays: () => displays,
+      getDisplayMatching: ({ x }) => (x < 1000 ? first : (displays[1] ?? first)),
       getCursorScreenPoint: () => ({ x: 0, y: 0 }),
-      on: () => {},
+      on: changes.on.bind(changes),
     },
     userDataPath,
     getAnchorBounds: () => ({ x: 1100, y: 100, width: 800, height: 600 }),
     debug: () => {},
   })
-  return { overlay, happened, clock }
+  /** The second display shows fewer pixels from then on. */
+  const shrink = (width: number) => {
+    const bounds = { ...second.bounds, width }
+    displays = [first, { ...second, bounds, workArea: bounds }]
+    changes.emit('display-metrics-changed')
+  }
+  return { overlay, happened, clock, shrink }
 }
 
 test('it appears once its page has a height, and only then lets clicks through', async () => {
@@ -103,6 +111,19 @@ test.each(['{"x":5000,"y":20}', '{"x":"20","y":20}', '"here"'])(
     expect(overlay.workBounds()).toMatchObject({ x: 684, y: 16 })
   },
 )
+
+test.each([
+  { width: 990, x: 1684 },
+  { width: 750, x: 1450 },
+  { width: 600, x: 1284 },
+])('it is whole on a display that has only $width pixels left', async ({ width, x }) => {
+  const { overlay, shrink } = start(await temporaryFolder())
+  overlay.showInactive({ forRun: true })
+  overlay.fit(100)
+  expect(overlay.bounds()).toMatchObject({ x: 1684, y: 16 })
+  shrink(width)
+  expect(overlay.bounds()).toMatchObject({ x, y: 16 })
+})
 
 test('a turn that is none is refused', async () => {
   const { overlay } = start(await temporaryFolder())

@@ -106,6 +106,12 @@ export const createOverlayController = ({
     const next = place.afterDisplayRemoved(window.getBounds())
     if (next.moved) moveTo(next)
   })
+  screen.on('display-metrics-changed', () => {
+    if (!window) return
+    const bounds = window.getBounds()
+    const next = place.afterDisplayChanged(bounds)
+    if (next.x !== bounds.x || next.y !== bounds.y) moveTo(next)
+  })
 
   const showInactive = ({ forRun = false } = {}) => {
     window ??= open()

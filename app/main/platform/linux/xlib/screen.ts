@@ -65,7 +65,7 @@ export const screenChanged = () => {
   const ids = listMonitors().map(({ name }) => name)
   const isOneGone = knownIds.some((id) => !ids.includes(id))
   knownIds = ids
-  if (isOneGone) events.emit('display-removed')
+  events.emit(isOneGone ? 'display-removed' : 'display-metrics-changed')
 }
 
 const listMonitors = (): Monitors => {
