@@ -9,6 +9,7 @@ import {
   type NameOptions,
   type OpenWindows,
   type WindowInfo,
+  workedIn,
 } from './windowList'
 import { winForegroundScript } from './winForegroundScript'
 
@@ -22,7 +23,7 @@ type InFront = { ok: true } & (
   | { confirmed?: undefined; frontmostApp: string }
   | { confirmed: false; frontmostApp?: undefined }
 )
-type FocusedWindow = { title: string | null; pid?: number | null }
+type FocusedWindow = { title: string | null; pid?: number | null; isToolbox?: true }
 /** Only an absent application may be launched: any other is open, but did not come to the front. */
 type NotInFront = {
   ok: false
@@ -151,7 +152,8 @@ export const createActivation = ({
     if (systemTells && inFront.confirmed === false) {
       return { ...refused(name), frontmostApp: null, activateOk }
     }
-    return { ...inFront, title: window.title, pid: window.pid }
+    const { title, pid, isToolbox } = window
+    return { ...inFront, title, pid, ...(isToolbox && { isToolbox }) }
   }
 
   /** "Zoom" may be Zoom Workplace. Yet where there is a Chrome, Chrome Remote Desktop is none. */
@@ -178,7 +180,8 @@ export const createActivation = ({
   const focusForegroundApp = async (): Promise<ForegroundResult> => {
     const result = await bringToFront(async () => {
       const open = await windows.listOpenWindows()
-      return open.find((window) => isSeen(window) && !windows.isOwnWindow(window)) ?? null
+      const front = open.find((window) => isSeen(window) && !windows.isOwnWindow(window))
+      return front ? workedIn(open, front) : null
     })
     if (!result) return { ok: false, absent: true }
     const { id, pid, title, owner, bounds } = result.window

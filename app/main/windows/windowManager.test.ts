@@ -35,6 +35,15 @@ test.each([
   expect(await nativeActiveWindow()).toMatchObject({ id })
 })
 
+test('a program comes to the front with what it works in, and not with the tools beside that', async () => {
+  const picture = await open({ title: 'Beach', program: 'Painter' })
+  const brushes = await open({ title: 'Brushes', program: 'Painter', type: 'UTILITY' })
+  await ask('xdotool', 'windowactivate', '--sync', `${brushes}`)
+  expect(await focusForegroundApp()).toMatchObject({ id: picture })
+  expect(await focusWindow('Brushes')).toMatchObject({ title: 'Brushes', isToolbox: true })
+  expect(await focusWindow('Painter')).toMatchObject({ title: 'Beach' })
+})
+
 test('a name that fits nothing says so and changes nothing', async () => {
   const before = await windows.listOpenWindows()
   const error = '"Spotify" isn\'t open.'

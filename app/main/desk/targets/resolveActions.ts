@@ -81,8 +81,9 @@ export const createResolveInputActions = (dependencies: Dependencies) => {
         const focused = await windowManager.focusWindow(appOrTitle)
         if (!focused.ok) return { ok: false, error: focused.error }
         notes.push(focusWindowNote(appOrTitle, focused))
-        // The model should see all of the window. Without one, that of another application would come to the front.
-        if (!focused.noWindow) await windows.maximizeForegroundApp()
+        // The model should see all of the window. Without one, that of another application would come to the front, and
+        // in the place of a toolbox what that is for.
+        if (!focused.noWindow && !focused.isToolbox) await windows.maximizeForegroundApp()
         await input.wait(Math.min(afterMs, LONGEST_AFTER_MS))
       } else if (isGroundedClick(action)) {
         const located = await locateClick(action, { ...context, isInFront: notes.length > 0 })

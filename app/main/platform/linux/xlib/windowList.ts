@@ -47,9 +47,12 @@ const frontToBack = ({ root, readProperty }: XDisplay) => {
 }
 
 /** A panel, which lies above all windows, or the background with its icons. */
-const isPartOfDesktop = ({ atom, readProperty }: XDisplay, id: number) => {
+const isPartOfDesktop = (xDisplay: XDisplay, id: number) =>
+  isOfType(xDisplay, id, ['DOCK', 'DESKTOP'])
+
+const isOfType = ({ atom, readProperty }: XDisplay, id: number, wanted: string[]) => {
   const types = readProperty(id, '_NET_WM_WINDOW_TYPE')
-  return ['DOCK', 'DESKTOP'].some((type) => types.includes(atom(`_NET_WM_WINDOW_TYPE_${type}`)))
+  return wanted.some((type) => types.includes(atom(`_NET_WM_WINDOW_TYPE_${type}`)))
 }
 
 /** Windows that are minimized, covered by the desktop or on another workspace keep their place in the stack. */
@@ -82,6 +85,7 @@ const describe = (xDisplay: XDisplay, id: number): SystemWindow | undefined => {
     },
     bounds,
     frame: frameOf(xDisplay, id, bounds),
+    ...(isOfType(xDisplay, id, ['UTILITY', 'TOOLBAR']) && { isToolbox: true }),
   }
 }
 
