@@ -56,6 +56,20 @@ test('a terminal gets the text where it pastes from, and the user what they had 
   terminal.end()
 })
 
+test.each(['Emacs', 'Gvim'])(
+  '%s gets the text by the keys with which it pastes',
+  async (program) => {
+    const editor = await openTerminal()
+    await ask('xprop', '-name', 'terminal', '-remove', '_NET_WM_PID')
+    await ask('xprop', '-name', 'terminal', '-f', 'WM_CLASS', '8s', '-set', 'WM_CLASS', program)
+    await clipboard.writeConcealedText('one')
+    input.keyTap('v', ['control'])
+    await editor.waitForKey('Insert')
+    await clipboard.writeText('copied')
+    editor.end()
+  },
+)
+
 test('a secret is for the window in front, and for no other that asks', async () => {
   const { page } = await openWindow('login', '<input type="password" autofocus>')
   await clipboard.writeSecret?.('wombat')

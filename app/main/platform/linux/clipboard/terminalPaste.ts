@@ -6,6 +6,9 @@ import { clipboard, selection } from './clipboard'
 import { createKeepCopied } from './keepCopied'
 import { offerConcealedText, offerSecret } from './offer'
 
+/** In these, Control and "v" scrolls, or takes the next key as it is. Shift+Insert pastes as in a terminal. */
+const LIKE_TERMINALS = ['Emacs', 'Gvim']
+
 /**
  * Lets Control and "v" paste into terminals, too. There the chord is for the program that runs in them, and Shift+Insert
  * pastes what is selected. In other programs the selection stays as it is, since the agent's text is to replace it.
@@ -77,6 +80,7 @@ const readSelection = () => selection.readText().catch(() => '')
 /** Whether the program in front has started another one in a terminal, and not in the one that it runs in itself. */
 const isTerminalInFront = async () => {
   const window = await windowList.activeWindow({ accessibilityPermission: false })
+  if (LIKE_TERMINALS.includes(window?.owner?.name ?? '')) return true
   const processId = String(window?.owner?.processId ?? 0)
   const terminalsOf = async (which: '--pid' | '--ppid') => {
     const { stdout } = await defaultExec('ps', [which, processId, '-o', 'tty='])
