@@ -19,6 +19,9 @@ import { type Message, setCacheBreakpoint } from './transcript'
 
 export const ANTHROPIC_ZOOM_LINE =
   'When a control or text is too small to read confidently, zoom into its region before acting — a zoomed view is far more reliable than guessing at tiny targets.'
+/** The toolset offers a third click, and what is typed next would replace one word of a field. */
+const TRIPLE_CLICK_LINE =
+  'A triple click selects one word, as a double click does: to select all of a field, click into it and press the keys for that.'
 export const COMPUTER_TOOL_TYPE = 'computer_toolset_20260801'
 const COMPUTER_TOOLSET: ComputerToolset20260801 = {
   type: COMPUTER_TOOL_TYPE,
@@ -51,7 +54,7 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
   const system = buildSystemText({
     ...options,
     autonomousMode: settingsState.autonomousMode,
-    capabilityLine: ANTHROPIC_ZOOM_LINE,
+    capabilityLine: `${ANTHROPIC_ZOOM_LINE} ${TRIPLE_CLICK_LINE}`,
   })
   const tools = [
     COMPUTER_TOOLSET,
