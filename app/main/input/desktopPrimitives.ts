@@ -1,4 +1,5 @@
 import { lookUp } from '../../shared/lookUp'
+import { summarizeError } from '../state/debugLog'
 import type { DesktopPrimitive, InputAction } from './inputAction'
 import { type KeyBindings, platformBindings } from './keyBindings'
 
@@ -12,6 +13,15 @@ export const PRIMITIVE_TYPES = [
 
 export const isPrimitive = (type?: string) => PRIMITIVE_TYPES.some((one) => one === type)
 
+/** The system has no keys for an action. */
+class NoKeys extends Error {}
+
+/** Why an action was not done, in words for the model and the user. */
+export const whyNotDone = (error: unknown) =>
+  error instanceof NoKeys
+    ? 'On this system, it takes the mouse and the keyboard to do that.'
+    : summarizeError(error).message
+
 /** The keystrokes that a desktop primitive stands for. It fails where the system has none for it. */
 export const lowerPrimitive = (
   action: InputAction,
@@ -19,13 +29,13 @@ export const lowerPrimitive = (
 ) => {
   const bindings = platformBindings(platform)
   if (!bindings) {
-    throw new Error(`desktopPrimitives: no key bindings for platform "${platform}".`)
+    throw new NoKeys(`desktopPrimitives: no key bindings for platform "${platform}".`)
   }
   const steps = keystrokes(action, (binding) => {
     const chord = lookUp(bindings, binding)
     if (chord) return { type: 'keyTap', ...chord }
     const name = action.type === 'windowOp' ? `windowOp ${action.op}` : action.type
-    throw new Error(`desktopPrimitives: "${name}" is not supported on ${platform} yet.`)
+    throw new NoKeys(`desktopPrimitives: "${name}" is not supported on ${platform} yet.`)
   })
   // The pause that was asked for comes after the whole sequence.
   const last = steps.at(-1)
