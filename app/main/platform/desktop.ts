@@ -122,6 +122,8 @@ export type SystemWindow = {
   bounds?: Rectangle
   /** All that can be pressed of it, where the bounds leave out its title bar. */
   frame?: Rectangle
+  /** It is minimized, say, or on another workspace. Only Linux tells. */
+  isHidden?: boolean
   /** It holds tools for another window, as those beside a picture. Only Linux tells. */
   isToolbox?: true
 }

@@ -29,7 +29,7 @@ export type WindowInfo = {
   frame?: Rectangle
   /** It holds tools for another window. */
   isToolbox?: true
-  /** Always false on macOS, which leaves such windows out, and on Linux, where they come last. */
+  /** Always false on macOS, which leaves such windows out. On Linux also on another workspace. */
   minimized: boolean
 }
 export type ActiveWindow = {
@@ -53,7 +53,7 @@ export const createWindowList = ({
   const isMinimized = ({ x, y }: Partial<Rectangle>) =>
     platform === 'win32' && x !== undefined && Math.min(x, y ?? 0) <= MINIMIZED_AT
 
-  const describe = ({ id, title, owner, bounds, frame, isToolbox }: SystemWindow): WindowInfo => ({
+  const describe = ({ id, title, owner, bounds, frame, ...kind }: SystemWindow): WindowInfo => ({
     id,
     title: title?.slice(-MAX_TITLE_CHARS) ?? '',
     owner: owner?.name ?? '',
@@ -62,8 +62,8 @@ export const createWindowList = ({
     pid: owner?.processId || null,
     bounds: bounds ?? {},
     ...(frame && { frame }),
-    ...(isToolbox && { isToolbox }),
-    minimized: isMinimized(bounds ?? {}),
+    ...(kind.isToolbox && { isToolbox: true }),
+    minimized: kind.isHidden ?? isMinimized(bounds ?? {}),
   })
 
   /** Fails, or is null, where the system cannot tell. */

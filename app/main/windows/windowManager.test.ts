@@ -44,6 +44,12 @@ test('a program comes to the front with what it works in, and not with the tools
   expect(await focusWindow('Painter')).toMatchObject({ title: 'Beach' })
 })
 
+test('a window that the user has minimized is not brought back for keys that need any', async () => {
+  await ask('wmctrl', '-k', 'on')
+  expect(await focusForegroundApp()).toEqual({ ok: false, absent: true })
+  await ask('wmctrl', '-k', 'off')
+})
+
 test('a name that fits nothing says so and changes nothing', async () => {
   const before = await windows.listOpenWindows()
   const error = '"Spotify" isn\'t open.'

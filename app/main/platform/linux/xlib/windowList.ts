@@ -19,7 +19,11 @@ export const windowList: WindowList = {
     const others = windows.filter((id) => !seen.includes(id))
     const list = (ids: number[]) => ids.flatMap((id) => describe(xDisplay, id) ?? [])
     // Other windows are now where these will be once they are back.
-    return [...list(seen), ...list(others).map(({ bounds, frame, ...window }) => window)]
+    const hidden = list(others).map(({ bounds, frame, ...window }) => ({
+      ...window,
+      isHidden: true,
+    }))
+    return [...list(seen), ...hidden]
   },
   activeWindow: async () => {
     const xDisplay = getXDisplay()
