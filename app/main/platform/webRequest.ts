@@ -84,6 +84,12 @@ async function* upToLimit(body: Response['body'], maxBytes: number): Chunks {
   }
 }
 
+/**
+ * Whether a request may have done its work, although its answer has this status. A gateway that waited too long answers
+ * in the place of the service, and a redirect may come after the deed.
+ */
+export const mayBeDone = (status: number) => status >= 500 || (status >= 300 && status <= 399)
+
 /** Whether `fetch` takes them. The error that it gives otherwise quotes the key, and would be logged. */
 export const isSendable = (url: string, headers: HeaderTexts) => {
   try {

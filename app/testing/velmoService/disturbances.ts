@@ -4,13 +4,14 @@ import { matchRoute } from './routes'
 /**
  * - `late`: the answer comes once the disturbance is ended, and never when it is not
  * - `cutOff`: the connection breaks in the middle of the answer
+ * - `givenUp`: what stands before the service has waited for too long, and answers in its place
  * - `redirect`: to another origin, where nobody should follow
  * - `webPage`: with status 200, such as the first page of a hotel's Wi-Fi
  * - any other answer, such as `{ status: 503 }`
  *
- * The service does what it is asked when its answer is late or cut off. Otherwise it never hears of the request.
+ * The service does what it is asked when its answer is late, cut off or given up. Otherwise it never hears of the request.
  */
-export type Disturbance = 'late' | 'cutOff' | 'redirect' | 'webPage' | Answer
+export type Disturbance = 'late' | 'cutOff' | 'givenUp' | 'redirect' | 'webPage' | Answer
 
 type Dependencies = {
   /** An address of another origin, for `redirect`. */
@@ -38,6 +39,7 @@ export const createDisturbances = ({ elsewhere }: Dependencies) => {
     const { disturbance, hasEnded } = one
     if (disturbance === 'late') return { waitFor: hasEnded }
     if (disturbance === 'cutOff') return { isCutOff: true }
+    if (disturbance === 'givenUp') return { isGivenUp: true }
     if (disturbance === 'webPage') return { instead: { page: '<h1>Welcome to our Wi-Fi</h1>' } }
     if (disturbance !== 'redirect') return { instead: disturbance }
     return { instead: { status: 307, headers: { location: elsewhere + request.path } } }

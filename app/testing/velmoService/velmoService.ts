@@ -53,10 +53,10 @@ export const startVelmoService = async ({
     const request = await readServiceRequest(incoming).catch(() => null)
     if (!request) return
     requests.push(request)
-    const { instead, waitFor, isCutOff } = take(request)
+    const { instead, waitFor, isCutOff, isGivenUp } = take(request)
     const sent = instead ?? (await answer(request).catch(reportFault))
     await waitFor
-    sendAnswer(response, sent, isCutOff)
+    sendAnswer(response, isGivenUp ? { status: 504 } : sent, isCutOff)
   }
 
   /** An account with its first project, and the key of a program that is signed in to it. */

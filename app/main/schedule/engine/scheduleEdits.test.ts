@@ -36,15 +36,19 @@ test('what cannot be scheduled is refused before the service hears of it', async
   })
 })
 
-test.each(['at once', 'after its list was synced'])(
-  'a schedule whose answer was lost is there once when it is saved again %s',
-  async (when) => {
+test.each([
+  { loss: 'cutOff', when: 'at once' },
+  { loss: 'cutOff', when: 'after its list was synced' },
+  { loss: 'givenUp', when: 'at once' },
+] as const)(
+  'a schedule whose answer was lost ($loss) is there once when it is saved again $when',
+  async ({ loss, when }) => {
     const { account, addTask, scheduler, sync } = await startScheduledComputer({
       at: '2026-12-01T10:00',
     })
     const edit = { taskId: await addTask('report'), preset: daily }
-    account.service.disturb('POST /api/scheduled-tasks', 'cutOff')
-    expect(await scheduler.save(edit)).toMatchObject({ ok: false, transport: true })
+    account.service.disturb('POST /api/scheduled-tasks', loss)
+    expect(await scheduler.save(edit)).toMatchObject({ ok: false })
     if (when !== 'at once') await sync()
     expect(await scheduler.save(edit)).toMatchObject({ ok: true })
     expect(account.service.schedules.size).toBe(1)
