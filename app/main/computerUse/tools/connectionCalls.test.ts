@@ -2,8 +2,11 @@ import { expect, test } from 'vitest'
 import { exampleConnectors, NOTES } from '../../../testing/runs/exampleConnectors'
 import { callOf, openSegment } from '../../../testing/runs/openSegment'
 import type { CallResult } from '../../connections/forModels/callResult'
+import { deedsOf } from '../loop/model/deeds'
 import { createConnectionTool, parseConnectorCall } from './connectionCalls'
 
+const IN_DOUBT =
+  'The service may have carried it out all the same: find out before you call it again.'
 const ofProject = { ...NOTES, id: 'api_1', access: 'own' }
 
 test.each<{
@@ -11,7 +14,7 @@ test.each<{
   answer: Omit<CallResult, 'label'>
   line: string
   isNoted: boolean
-  told?: string
+  isInDoubt?: true
 }>([
   {
     why: 'an answer',
@@ -30,7 +33,21 @@ test.each<{
     answer: { ok: false, status: null, bytes: 0, ms: 7, output: 'Error: stopped.' },
     line: 'API · Notes.add_note → failed (7 ms)',
     isNoted: true,
-    told: 'Error: stopped.\nThe service may have carried it out all the same: find out before you call it again.',
+    isInDoubt: true,
+  },
+  {
+    why: 'a gateway that did not wait for the service',
+    answer: { ok: false, status: 504, bytes: 0, ms: 7, output: 'Error: HTTP 504' },
+    line: 'API · Notes.add_note → 504 (7 ms)',
+    isNoted: true,
+    isInDoubt: true,
+  },
+  {
+    why: 'a redirect that may have come after the deed',
+    answer: { ok: false, status: 302, bytes: 0, ms: 7, output: 'Error: another host' },
+    line: 'API · Notes.add_note → 302 (7 ms)',
+    isNoted: true,
+    isInDoubt: true,
   },
   {
     why: 'arguments that were not sent',
@@ -38,7 +55,8 @@ test.each<{
     line: 'API · Notes.add_note → not called',
     isNoted: false,
   },
-])('the user and the report learn of $why', async ({ answer, line, isNoted, told }) => {
+])('the user and the report learn of $why', async (row) => {
+  const { answer, line, isNoted, isInDoubt } = row
   const { segment, getChat } = await openSegment({
     parts: {
       user: {
@@ -52,12 +70,15 @@ test.each<{
   const args = { api: 'notes', operation: 'ADD_NOTE', args: '{}' }
   const output = await createConnectionTool(segment)(callOf('callApi', args))
 
-  expect(output).toBe(told ?? answer.output)
+  expect(output).toBe(isInDoubt ? `${answer.output}\n${IN_DOUBT}` : answer.output)
   expect(segment.plan.hasActed).toBe(answer.ok)
   const { plan } = await getChat()
   expect(plan?.steps[0]?.activities).toMatchObject([
     { label: line, status: answer.ok ? 'done' : 'failed' },
   ])
+  // A model that begins afresh hears of them.
+  const deeds = isInDoubt ? [`${line}: find out first whether it was done`] : [line]
+  expect(deedsOf(segment.plan)).toEqual(answer.ok || isInDoubt ? deeds : [])
   expect(plan?.warehouse?.apiIds).toEqual(isNoted ? ['api_1'] : [])
 })
 

@@ -17,6 +17,8 @@ export type CallResult = {
   stopped?: boolean
   /** The user has to give a key or to sign in first. */
   needsKey?: true
+  /** An MCP server may have done it, although nobody has said so. Of a web API, the status tells. */
+  isInDoubt?: true
 }
 
 export const callLabel = ({ name }: Pick<Connection, 'name'>, { id }: Pick<Operation, 'id'>) =>

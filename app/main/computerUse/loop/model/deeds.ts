@@ -5,8 +5,11 @@ export const deedsOf = ({ steps }: Pick<Plan, 'steps'>) =>
   steps
     .flatMap(({ activities }) => activities)
     .filter(({ isDeed }) => isDeed)
-    // The lines speak to the user.
-    .map(({ label }) => label.replace(/^You /, 'The user '))
+    .map(({ label, status }) => {
+      // The lines speak to the user.
+      const deed = label.replace(/^You /, 'The user ')
+      return status === 'failed' ? `${deed}: find out first whether it was done` : deed
+    })
 
 export const deedsText = (deeds: string[]) =>
   deeds.length > 0

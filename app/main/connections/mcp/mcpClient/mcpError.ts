@@ -7,6 +7,8 @@ type Details = {
   code?: unknown
   /** What the server, or its sign-in service, has said of it. Nobody here wrote that. */
   said?: string
+  /** A tool was called, and nobody has answered. */
+  isCallSent?: true
   /** The sign-in has ended, and only the user can begin another. */
   signedOut?: boolean
 }

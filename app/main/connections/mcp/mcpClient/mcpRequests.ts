@@ -75,7 +75,8 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
         error.name === 'TimeoutError'
           ? `no answer within ${Math.round(timeoutMs / 1000)}s`
           : `could not reach the server (${noAnswerCause(error)})`
-      throw mcpError(why, { kind: 'transport' })
+      const isCall = message.method === 'tools/call'
+      throw mcpError(why, { kind: 'transport', ...(isCall && { isCallSent: true }) })
     })
   }
 

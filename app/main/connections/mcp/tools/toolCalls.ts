@@ -1,6 +1,6 @@
 import { asRecord } from '../../../../shared/isRecord'
 import { maskAnswer } from '../../../platform/keysInTexts'
-import type { HttpClient } from '../../../platform/webRequest'
+import { type HttpClient, mayBeDone } from '../../../platform/webRequest'
 import { type Debug, summarizeError } from '../../../state/debugLog'
 import { opBaseUrl } from '../../connection/address'
 import type { Connection } from '../../connection/connection'
@@ -68,6 +68,14 @@ export const createToolCalls = ({
   return { callTool }
 }
 
+/** Whether the tool may have done its work. It has not where the server itself says no, or was not reached. */
+const isInDoubt = (error: unknown) => {
+  const { kind, status, isCallSent } = asRecord(error)
+  if (kind === 'transport') return isCallSent === true
+  return kind === 'http' ? mayBeDone(Number(status)) : !REFUSALS.includes(String(kind))
+}
+const REFUSALS = ['auth', 'rpc', 'session_expired']
+
 type Outcome = Omit<CallResult, 'label' | 'ms'> & {
   /** What went wrong, for the log. */
   error?: string
@@ -85,11 +93,14 @@ const failed = ({ label, conn }: ToolCall, thrown: unknown, session: McpClient):
   // Not what the server said, which may quote the arguments.
   const why = maskAnswer(String(ownWords), keys)
   const error = why.slice(0, 120)
-  if (kind === 'stopped') return { ok: false, stopped: true, output: 'Error: stopped.', error }
+  const doubt = isInDoubt(thrown) && { isInDoubt: true as const }
+  if (kind === 'stopped') {
+    return { ok: false, stopped: true, output: 'Error: stopped.', error, ...doubt }
+  }
   if (signedOut !== true) {
     const lead = notCompleted(label, why)
     const output = said ? answerText({ lead, text: String(said), keys }) : lead
-    return { ok: false, output, error }
+    return { ok: false, output, error, ...doubt }
   }
   const output = `Error: the sign-in to ${conn.name} has ended. Call it again and the user will be asked to sign in, or do this step on screen.`
   return { ok: false, needsKey: true, output, error }
