@@ -112,6 +112,14 @@ test.each<{ published: Published; message: string }>([
   })
 })
 
+test('a sign-in service that cannot be reached just now', async () => {
+  const issuer = `http://127.0.0.1:${await freePort()}`
+  const published = { resource: { ...resource, authorization_servers: [issuer] } }
+  await expect(discoverWith(published)).rejects.toThrow(
+    "could not reach the server's sign-in (ECONNREFUSED)",
+  )
+})
+
 test('a server that is not there', async () => {
   await expect(discover(`http://127.0.0.1:${await freePort()}/mcp`)).rejects.toThrow(
     'could not reach the server (ECONNREFUSED)',

@@ -39,7 +39,8 @@ export const discover = async (
   const challenge = parseChallenge(refusal.challenge ?? null)
 
   const places = resourceUrls(url, challenge.resource_metadata)
-  const about = await findPublished(places, ResourceSchema, client)
+  // Where it cannot be had, the server's own address is asked next.
+  const about = await findPublished(places, ResourceSchema, client).catch(() => null)
   const { origin, href } = new URL(url)
   const service = await findServiceDetails(about?.authorization_servers[0] || origin, client)
   if (!service) {

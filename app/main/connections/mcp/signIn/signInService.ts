@@ -1,7 +1,9 @@
 import { z } from 'zod'
 import { withoutKeys } from '../../../platform/keysInTexts'
+import { noAnswerCause } from '../../../platform/netError'
 import { parseAnswer } from '../../../platform/parseAnswer'
-import { exchange, type HttpClient } from '../../../platform/webRequest'
+import { AnswerTooLong, exchange, type HttpClient } from '../../../platform/webRequest'
+import { signInError } from './signInError'
 
 export const REQUEST_TIMEOUT_MS = 15_000
 /** Real ones have some 10 kB, and the program stands still while a long one is read. */
@@ -11,19 +13,29 @@ const MAX_REASON_CHARS = 300
 /** A text that counts as missing where a service gives an empty one, or something else. */
 export const OptionalText = z.string().min(1).optional().catch(undefined)
 
-/** What is published at the first of these addresses that has it. */
+/** What is published at the first of these addresses that has it. Fails when none of them can be reached. */
 export const findPublished = async <Published>(
   urls: string[],
   schema: z.ZodType<Published>,
   client: HttpClient,
 ) => {
+  const unreached: unknown[] = []
   for (const url of urls) {
-    const json = await fetchJson(url, client).catch(() => null)
+    const json = await fetchJson(url, client).catch((error) => {
+      if (!(error instanceof AnswerTooLong)) unreached.push(error)
+    })
     const { data } = schema.safeParse(json)
     if (data) return data
   }
+  const [error] = unreached
+  if (error && unreached.length === urls.length) throw signInUnreachable(error)
   return null
 }
+
+/** Another attempt may work later. */
+export const signInUnreachable = (error: unknown) =>
+  signInError(`could not reach the server's sign-in (${noAnswerCause(error)})`, { transient: true })
+
 const fetchJson = async (url: string, { fetchImpl }: HttpClient) => {
   const request = {
     headers: { accept: 'application/json' },

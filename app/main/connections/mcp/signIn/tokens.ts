@@ -1,10 +1,9 @@
 import { z } from 'zod'
-import { noAnswerCause } from '../../../platform/netError'
 import type { HttpClient } from '../../../platform/webRequest'
 import type { SignInServer } from './discovery'
 import type { Registration } from './registration'
 import { signInError } from './signInError'
-import { OptionalText, postToService } from './signInService'
+import { OptionalText, postToService, signInUnreachable } from './signInService'
 
 /** An access token that ends within this time is renewed rather than sent. */
 const REFRESH_SKEW_MS = 60_000
@@ -44,8 +43,7 @@ export const requestTokens = async (
   const form = new URLSearchParams({ ...grant, ...id, resource, ...secret })
   const answer = await postToService(tokenEndpoint, form, { secrets, login, fetchImpl }).catch(
     (error) => {
-      const cause = noAnswerCause(error)
-      throw signInError(`could not reach the server's sign-in (${cause})`, { transient: true })
+      throw signInUnreachable(error)
     },
   )
   const { res, json, error, reason } = answer
