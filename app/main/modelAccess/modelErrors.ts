@@ -1,10 +1,11 @@
 import { z } from 'zod'
 import { isRecord } from '../../shared/isRecord'
 import { withoutKeys } from '../platform/keysInTexts'
-import { unreachable } from '../platform/netError'
+import { isUntrusted, unreachable } from '../platform/netError'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
-export type ModelError = Error & ({ kind: 'config' | 'transport' | 'stopped' } | ApiFailure)
+export type ModelError = Error &
+  ({ kind: 'config' | 'stopped' } | { kind: 'transport'; isUntrusted?: true } | ApiFailure)
 type ApiFailure = {
   kind: 'api'
   status: number
@@ -36,8 +37,11 @@ export const configError = (message: string): ModelError =>
   Object.assign(new Error(message), { kind: 'config' as const })
 
 /** No answer, or only a page from something in between that is not the provider. */
-export const transportError = (providerLabel: string): ModelError =>
-  Object.assign(new Error(unreachable(providerLabel)), { kind: 'transport' as const })
+export const transportError = (providerLabel: string, cause?: unknown): ModelError =>
+  Object.assign(new Error(unreachable(providerLabel)), {
+    kind: 'transport' as const,
+    ...(isUntrusted(cause) && { isUntrusted: true as const }),
+  })
 
 export const stoppedError = (): ModelError =>
   Object.assign(new Error('Stopped'), { kind: 'stopped' as const })

@@ -4,6 +4,7 @@ import { runInNewContext } from 'node:vm'
 import { afterAll, expect, test, vi } from 'vitest'
 import type { ModelAnswer } from '../../testing/modelService/modelService'
 import { startScriptedModel } from '../../testing/modelService/startScriptedModel'
+import { serve } from '../../testing/servers/serve'
 import { waitUntil } from '../../testing/waitUntil'
 import { createModelRequest, type ModelPost, waitOrAbort } from './modelRequest'
 
@@ -166,6 +167,15 @@ test('an answer stays in memory only as long as it is used', async () => {
   const before = await megabytesInUse()
   for (let count = 0; count < 20; count++) await service.postModelRequest(post)
   expect((await megabytesInUse()) - before).toBeLessThan(10)
+})
+
+test.each([
+  { status: 502, message: 'Anthropic error (502): Bad Gateway' },
+  { status: 520, message: 'Anthropic error (520): it gave no reason' },
+])('a refusal without a word ($status) is told in words', async ({ status, message }) => {
+  const { service, post } = await start([])
+  const url = await serve((_, response) => response.writeHead(status, '').end())
+  await expect(service.postModelRequest({ ...post, url })).rejects.toMatchObject({ message })
 })
 
 test('a key with a line break reaches neither the service nor the log', async () => {

@@ -1,3 +1,4 @@
+import { STATUS_CODES } from 'node:http'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { notSendable } from '../platform/netError'
 import { parseAnswer } from '../platform/parseAnswer'
@@ -75,13 +76,15 @@ export const createModelRequest = ({
         if (isStopped()) throw stoppedError()
         const timedOut = error.name === 'TimeoutError'
         debug?.(`${debugTag}.transportError`, { ...summarizeError(error), attempt, timedOut })
-        throw transportError(providerLabel)
+        throw transportError(providerLabel, error)
       })
       const json = parseAnswer(answer)
       if (res.ok) return { res, json }
 
       const { status, statusText } = res
-      const { text = statusText, code } = readRefusal(json, headers)
+      // Many gateways leave the status text out.
+      const reason = statusText || STATUS_CODES[status] || 'it gave no reason'
+      const { text = reason, code } = readRefusal(json, headers)
       const line = { provider: providerLabel, status, statusText, error: text, attempt }
       debug?.(`${debugTag}.responseError`, line)
       throw apiError({ providerLabel, status, text, code })

@@ -21,3 +21,7 @@ export const isOffline = (error: unknown) =>
     ...['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH', 'ENETDOWN'],
     ...['ECONNREFUSED', 'UND_ERR_CONNECT_TIMEOUT'],
   ].includes(noAnswerCause(error))
+
+/** Whether a server was reached, but not trusted: as when the clock is wrong, or somebody stands in between. */
+export const isUntrusted = (error: unknown) =>
+  /CERT|UNABLE_TO_VERIFY_LEAF_SIGNATURE/.test(noAnswerCause(error))

@@ -1,0 +1,48 @@
+import { lookUp } from '../../../shared/lookUp'
+import { PROVIDER_ADDRESSES } from '../../../shared/providerAddresses'
+import type { NonSecretSettings } from '../../../shared/records/settings'
+import { NO_LOCAL_SERVICE } from '../../account/localService'
+import { isModelError, isRetryableStatus } from '../../modelAccess/modelErrors'
+import { LOCAL_SITE } from '../../state/settings/settings'
+
+type AddressSetting = keyof typeof PROVIDER_ADDRESSES
+export type AskedWith = Pick<NonSecretSettings, 'provider' | 'velmoBaseUrl'> &
+  Partial<Pick<NonSecretSettings, AddressSetting>>
+
+/** What the user can do about the error of a model that was asked with these settings. Null where its words say so. */
+export const adviceFor = (error: unknown, settings: AskedWith) => {
+  if (!isModelError(error)) return null
+  const isHosted = settings.provider === 'velmolink'
+  const isOwnAddress = hasOwnAddress(settings)
+  if (error.kind === 'transport') {
+    if (error.isUntrusted) return CHECK_TRUST
+    if (isHosted && settings.velmoBaseUrl === LOCAL_SITE) return NO_LOCAL_SERVICE
+    return isOwnAddress ? CHECK_ADDRESS : null
+  }
+  if (error.kind !== 'api') return null
+  const { status, code } = error
+  if (status === 402 || code === 'insufficient_quota') return ADD_CREDITS
+  if (isRetryableStatus(status)) return 'Try again in a moment.'
+  if (isHosted) return null
+  if (status === 404) return isOwnAddress ? CHECK_ADDRESS_AND_MODEL : CHOOSE_MODEL
+  if (status >= 300 && status <= 399) return isOwnAddress ? CHECK_ADDRESS : null
+  return [401, 403].includes(status) ? 'Check your key in Settings, then try again.' : null
+}
+const CHECK_TRUST =
+  "This computer does not trust the server's certificate. Check its date and time, and whether the network asks for a login first."
+const ADD_CREDITS = 'Add credits to your account with the model provider, then try again.'
+const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
+const CHECK_ADDRESS_AND_MODEL = 'Check the address and the model in Settings, then try again.'
+const CHOOSE_MODEL = 'Choose another model, then try again.'
+
+/** One that the user has typed may be that of a site, or lack its "/v1". */
+const hasOwnAddress = ({ provider, ...settings }: AskedWith) => {
+  const setting = lookUp(ADDRESS_SETTINGS, provider)
+  if (!setting) return false
+  const usual = PROVIDER_ADDRESSES[setting]
+  return (settings[setting] || usual) !== usual
+}
+const ADDRESS_SETTINGS: Readonly<Record<string, AddressSetting>> = {
+  openai: 'openaiBaseUrl',
+  anthropic: 'anthropicBaseUrl',
+}
