@@ -12,7 +12,7 @@ export const notSendable = (label: string) =>
 export const noAnswerCause = (error: unknown): string => {
   const { message, cause } = asRecord(error)
   const { code, message: reason } = asRecord(cause)
-  return String(code ?? reason ?? message)
+  return String(code || reason || message)
 }
 
 /** Whether a request failed because nobody could be connected to, as without a network. */

@@ -73,6 +73,11 @@ test('an answer that breaks off or does not come is no error', async () => {
     ok: false,
     error: expect.stringMatching(/^could not reach 127\.0\.0\.1:\d+ \([A-Z_]+\)$/),
   })
+  const proxy = await serve((_, response) => response.writeHead(407).end())
+  expect(await sendHttp(request(proxy))).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/\(fetch failed\)$/),
+  })
   const gone = 'http://127.0.0.1:2'
   expect(await sendHttp(request(gone))).toMatchObject({
     ok: false,

@@ -88,6 +88,9 @@ test('what a run has learned is kept, and what was answered is never asked again
   const save = button(`Save to Project: ${project.project_name}`)
   await save.click()
   await thread.getByText("Couldn't save: Request failed (500).").waitFor()
+  service.disturb('POST /api/learned-skills', { status: 403, json: { error: 'forbidden' } })
+  await save.click()
+  await thread.getByText("Couldn't save - try again.").waitFor()
   await save.click()
   await thread.getByText(`Saved to Project: ${project.project_name}.`).waitFor()
 
