@@ -85,6 +85,19 @@ test('what the user types elsewhere arrives there, while Velmo plans and once it
   expect(await form.evaluate('said.size')).toBe(4)
 })
 
+test('the plan of a schedule waits for a model that is away for some seconds', async () => {
+  let asked = 0
+  const agent = await startProgram({
+    message: () => (++asked < 5 ? { status: 529, error: 'Overloaded' } : '{"mode":"do"}'),
+  })
+  const chat = await agent.newChat()
+  const goal = { userText: 'Write a note' }
+  expect(await agent.step(chat, goal)).toMatchObject({ ok: false })
+  asked = 0
+  const scheduled = { ...goal, scheduledTaskId: 'task_1' }
+  expect(await agent.step(chat, scheduled)).toMatchObject({ kind: 'needsPlanApproval' })
+})
+
 test('a run that begins by itself leaves the keyboard to a user who types elsewhere', async () => {
   const agent = await startProgram({
     plan: () => sleep(2000, outlineOf(['Write a note'])),
