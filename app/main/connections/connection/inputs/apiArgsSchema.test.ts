@@ -3,6 +3,7 @@ import type { Auth } from '../auth'
 import { type ApiOperation, apiOperations } from '../operations/apiOperations'
 import { apiArgsSchema } from './apiArgsSchema'
 
+const FILLED = { type: 'string', description: 'The app fills this in: leave it out.' }
 const NO_KEY = { auth: 'none', authParam: null }
 const operationOf = (definition: object) => {
   const [operation] = apiOperations({ paths: { '/tasks': { post: definition } } })
@@ -46,7 +47,10 @@ test.each([
       { name: 'X-Key', in: 'header', required: true },
       { name: 'Authorization', in: 'header', required: true },
     ]
-    expect(apiArgsSchema(connection, operationOf({ parameters })).required).toEqual(required)
+    const schema = apiArgsSchema(connection, operationOf({ parameters }))
+    expect(schema.required).toEqual(required)
+    const filled = Object.entries(schema.properties).filter(([name]) => !required.includes(name))
+    expect(filled.map(([, input]) => input)).toEqual(filled.map(() => FILLED))
   },
 )
 
