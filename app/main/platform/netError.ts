@@ -25,3 +25,7 @@ export const isOffline = (error: unknown) =>
 /** Whether a server was reached, but not trusted: as when the clock is wrong, or somebody stands in between. */
 export const isUntrusted = (error: unknown) =>
   /CERT|UNABLE_TO_VERIFY_LEAF_SIGNATURE/.test(noAnswerCause(error))
+
+/** What the user can do then. */
+export const UNTRUSTED =
+  "This computer does not trust the server's certificate. Check its date and time, and whether the network asks for a login first."

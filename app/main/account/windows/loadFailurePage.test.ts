@@ -21,6 +21,11 @@ test('from a checkout without a service it says how to start one, or to do witho
   expect(pageOf(url)).toContain('Check your internet connection')
 })
 
+test('with a wrong clock it says to check the date', () => {
+  const page = loadFailureHtml({ ...failure, description: 'ERR_CERT_DATE_INVALID' })
+  expect(page).toContain('date and time')
+})
+
 test('a payment that went through is not to be tried again', () => {
   const page = loadFailureHtml({ ...failure, paid: true, dark: true })
   expect(page).toContain('<title>Payment received</title>')

@@ -1,4 +1,5 @@
 import { escapeHtml } from '../../../shared/escapeHtml'
+import { UNTRUSTED } from '../../platform/netError'
 import { LOCAL_SITE } from '../../state/settings/settings'
 
 type LoadFailure = {
@@ -22,6 +23,14 @@ const NO_LOCAL_SERVICE = {
   ...PLAIN,
   body: 'No VelmoLink service runs on this computer. Start one with "npm run service" in another terminal and try again, or close this window and press Ctrl+, to use your own key for a model provider.',
 }
+const NOT_TRUSTED = { ...PLAIN, body: UNTRUSTED }
+
+const failureFor = (url: string, description: string) => {
+  if (description.startsWith('ERR_CERT_')) return NOT_TRUSTED
+  const isServiceMissing = url.startsWith(LOCAL_SITE) && description === 'ERR_CONNECTION_REFUSED'
+  return isServiceMissing ? NO_LOCAL_SERVICE : PLAIN
+}
+
 const LIGHT = {
   ground: '#fbf7ef',
   card: '#ffffff',
@@ -41,9 +50,7 @@ const DARK = {
 
 /** The page in place of one that did not load. It has to do without the network and the program's own files. */
 export const loadFailureHtml = ({ url, description, paid, dark }: LoadFailure) => {
-  const isServiceMissing = url.startsWith(LOCAL_SITE) && description === 'ERR_CONNECTION_REFUSED'
-  const failure = isServiceMissing ? NO_LOCAL_SERVICE : PLAIN
-  const { heading, body } = paid ? PAID : failure
+  const { heading, body } = paid ? PAID : failureFor(url, description)
   const colours = dark ? DARK : LIGHT
   const address = escapeHtml(url)
   return `<!doctype html>

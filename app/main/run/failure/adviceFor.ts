@@ -3,6 +3,7 @@ import { PROVIDER_ADDRESSES } from '../../../shared/providerAddresses'
 import type { NonSecretSettings } from '../../../shared/records/settings'
 import { NO_LOCAL_SERVICE } from '../../account/localService'
 import { isModelError, isRetryableStatus } from '../../modelAccess/modelErrors'
+import { UNTRUSTED } from '../../platform/netError'
 import { LOCAL_SITE } from '../../state/settings/settings'
 
 type AddressSetting = keyof typeof PROVIDER_ADDRESSES
@@ -15,7 +16,7 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   const isHosted = settings.provider === 'velmolink'
   const isOwnAddress = hasOwnAddress(settings)
   if (error.kind === 'transport') {
-    if (error.isUntrusted) return CHECK_TRUST
+    if (error.isUntrusted) return UNTRUSTED
     if (isHosted && settings.velmoBaseUrl === LOCAL_SITE) return NO_LOCAL_SERVICE
     return isOwnAddress ? CHECK_ADDRESS : null
   }
@@ -28,8 +29,6 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (status >= 300 && status <= 399) return isOwnAddress ? CHECK_ADDRESS : null
   return [401, 403].includes(status) ? 'Check your key in Settings, then try again.' : null
 }
-const CHECK_TRUST =
-  "This computer does not trust the server's certificate. Check its date and time, and whether the network asks for a login first."
 const ADD_CREDITS = 'Add credits to your account with the model provider, then try again.'
 const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
 const CHECK_ADDRESS_AND_MODEL = 'Check the address and the model in Settings, then try again.'
