@@ -9,6 +9,8 @@ type Details = {
   said?: string
   /** A tool was called, and nobody has answered. */
   isCallSent?: true
+  /** Another address of the same host, to which the server sends everybody. */
+  movedTo?: string
   /** The sign-in has ended, and only the user can begin another. */
   signedOut?: boolean
 }

@@ -50,7 +50,6 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
     const credentials = await getCredentials(refused)
     const request = {
       method: 'POST',
-      redirect: 'error' as const,
       headers: {
         ...MESSAGE_HEADERS,
         ...credentials,
@@ -62,6 +61,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
       fetchImpl,
     }
     const readReply = async (res: Response, chunks: AsyncIterable<Uint8Array>): Promise<Reply> => {
+      if (REDIRECTS.includes(res.status)) throw redirected(url, res)
       const isWanted = res.ok && id !== undefined
       return {
         res,
@@ -76,7 +76,12 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
           ? `no answer within ${Math.round(timeoutMs / 1000)}s`
           : `could not reach the server (${noAnswerCause(error)})`
       const isCall = message.method === 'tools/call'
-      throw mcpError(why, { kind: 'transport', ...(isCall && { isCallSent: true }) })
+      const { movedTo } = error
+      throw mcpError(why, {
+        kind: 'transport',
+        ...(isCall && { isCallSent: true }),
+        ...(movedTo && { movedTo }),
+      })
     })
   }
 
@@ -103,6 +108,17 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
     await send(url, request, () => {}).catch(() => {})
   }
   return { request, notify: post, endSession, sentKeys }
+}
+
+const REDIRECTS = [301, 302, 303, 307, 308]
+/** Many servers live at an address that ends with a slash, and send whoever leaves it out there. */
+const redirected = (url: string, { headers }: Response) => {
+  const place = headers.get('location') ?? ''
+  const next = URL.canParse(place, url) ? new URL(place, url) : null
+  const isSameHost = next?.hostname === new URL(url).hostname
+  return Object.assign(new Error('unexpected redirect'), {
+    movedTo: isSameHost ? next.origin + next.pathname : null,
+  })
 }
 
 const sessionHeaders = (session: Session | null): HeaderTexts => ({

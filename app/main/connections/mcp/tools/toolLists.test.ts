@@ -32,3 +32,18 @@ test('a typed key that the server refuses leads to no sign-in', async () => {
   instead.set('/mcp', (_, response) => response.writeHead(401).end())
   expect(await fetchMcpTools(card)).toEqual(refused)
 })
+
+test.each([
+  { location: '/mcp/?a=1', advice: '. Try HERE/mcp/' },
+  { location: 'https://elsewhere.example/mcp', advice: '' },
+])('a server that sends everybody to $location', async ({ location, advice }) => {
+  const { url, instead } = await startOpenServer()
+  instead.set('/mcp', (_, response) => response.writeHead(307, { location }).end())
+  const card = { url, auth: 'bearer', authParam: null, previous: null, key: 'a-key' }
+  const error = `could not reach the server (unexpected redirect)${advice}`
+  expect(await fetchMcpTools(card)).toEqual({
+    ok: false,
+    kind: 'transport',
+    error: error.replace('HERE', new URL(url).origin),
+  })
+})

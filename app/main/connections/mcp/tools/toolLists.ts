@@ -23,8 +23,8 @@ export const createToolLists = ({ appVersion, fetchImpl }: HttpClient & { appVer
       const shown = maskTexts(usableTools(tools), client.sentKeys())
       return { ok: true, protocolVersion, tools: toolSnapshots(shown, previous) }
     } catch (error) {
-      const { message, kind = null } = error as McpError
-      return { ok: false, error: message, kind }
+      const { message, kind = null, movedTo } = error as McpError
+      return { ok: false, error: movedTo ? `${message}. Try ${movedTo}` : message, kind }
     } finally {
       client.close()
     }
