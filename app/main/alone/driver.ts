@@ -1,6 +1,8 @@
-import type { PlannedStep } from '../computerUse/drivers/computerUseDriver'
+import type { CuaDriverOptions, PlannedStep } from '../computerUse/drivers/computerUseDriver'
 import { openingText } from '../computerUse/drivers/instructions'
+import { createOpenAiCuaDriver as createDriver } from '../computerUse/drivers/responsesDriver/responsesDriver'
 import { DEFAULT_DISPLAY, standardView } from '../computerUse/drivers/responsesDriver/view'
+import { resizeDataUrl } from './imageOps'
 
 // The driver over the Responses interface, with its rules, and the words that both drivers share.
 export {
@@ -15,12 +17,17 @@ export {
 export { toolDef } from '../computerUse/drivers/responsesDriver/computerTool'
 export { resolveBaseUrl, resolveModel } from '../computerUse/drivers/responsesDriver/endpoint'
 export { canonicalMetaAction } from '../computerUse/drivers/responsesDriver/meta'
-export { createOpenAiCuaDriver } from '../computerUse/drivers/responsesDriver/responsesDriver'
 export {
   DEFAULT_DISPLAY,
   rescaleAction,
   rescaleResponse,
 } from '../computerUse/drivers/responsesDriver/view'
+
+export const createOpenAiCuaDriver = ({
+  resize = resizeDataUrl,
+  ...options
+}: Omit<CuaDriverOptions, 'resize'> & Partial<Pick<CuaDriverOptions, 'resize'>>) =>
+  createDriver({ ...options, resize })
 
 /** What a conversation opens with. Only the goal has to be there. */
 export const buildGoalText = (

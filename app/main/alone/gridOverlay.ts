@@ -1,7 +1,9 @@
-import { drawGrid, type GridOptions } from '../screen/gridOverlay'
+import { nativeImage } from '../platform/linux/nativeImage'
+import { createGridOverlay, drawGrid, type GridOptions } from '../screen/gridOverlay'
 
 export { DEFAULT_CELL_H, DEFAULT_CELL_W } from '../screen/cellCoords'
-export { createGridOverlay } from '../screen/gridOverlay'
+
+export const overlayGridOnDataUrl = createGridOverlay({ nativeImage }).overlayGridOnDataUrl
 
 type Labels = Pick<GridOptions, 'glyphScale' | 'cornerLabels'>
 

@@ -9,7 +9,7 @@ import type { Display, Rectangle, Screen } from '../platform/desktop'
 import { nativeImage } from '../platform/linux/nativeImage'
 import { screenshots } from '../platform/linux/screenshots/screenshots'
 import { screen } from '../platform/linux/xlib/screen'
-import { createCaptureScreen, type DisplayCapture } from './captureScreen'
+import { createCaptureScreen, type DisplayCapture, prepareCapturedImage } from './captureScreen'
 
 const display = (id: number, bounds: Rectangle, scaleFactor = 1): Display => ({
   id,
@@ -148,16 +148,16 @@ describe('on Windows', () => {
 
 describe('an image', () => {
   const only = display(1, { x: 0, y: 0, width: 30, height: 20 })
-  const capture = createCaptureScreen({ screen: screenWith(only), nativeImage, screenshots })
-  const info = capture.describeDisplay(only)
+  const parts = { screen: screenWith(only), nativeImage, screenshots }
+  const info = createCaptureScreen(parts).describeDisplay(only)
 
   test('is encoded only when it came without bytes', () => {
     const image = pictureOf(only.bounds)
     const toPNG = vi.spyOn(image, 'toPNG')
     const png = Buffer.from('the bytes it came from')
-    expect(capture.prepareCapturedImage(image, info, png).png).toBe(png)
+    expect(prepareCapturedImage(image, info, png).png).toBe(png)
     expect(toPNG).not.toHaveBeenCalled()
-    expect(capture.prepareCapturedImage(image, info, null).attachment.captureMethod).toBe('unknown')
+    expect(prepareCapturedImage(image, info, null).attachment.captureMethod).toBe('unknown')
     expect(toPNG).toHaveBeenCalledOnce()
   })
 
@@ -166,7 +166,7 @@ describe('an image', () => {
     { image: nativeImage.createFromBuffer(Buffer.from('x')), error: 'returned an empty image.' },
     { image: pictureOf({ width: 20, height: 30 }), error: 'Captured image 20x30 matches neither' },
   ])('must show its display: $error', ({ image, error }) => {
-    expect(() => capture.prepareCapturedImage(image, info, null)).toThrow(error)
+    expect(() => prepareCapturedImage(image, info, null)).toThrow(error)
   })
 })
 

@@ -14,7 +14,7 @@ import {
 } from './screenshotGeometry'
 
 /** What a capture needs to know of its display. */
-type DisplayInfo = {
+export type DisplayInfo = {
   display: Display
   /** Where the pointer finds it. */
   physicalBounds: Rectangle
@@ -31,7 +31,7 @@ export type DisplayCapture = {
   img: NativeImage
 }
 
-type Dependencies = Pick<Platform, 'screen' | 'nativeImage' | 'screenshots'> & {
+export type CaptureParts = Pick<Platform, 'screen' | 'nativeImage' | 'screenshots'> & {
   systemPreferences?: MacPermissions
   platform?: string
   exec?: Exec
@@ -49,7 +49,7 @@ export const createCaptureScreen = ({
   platform = process.platform,
   exec = defaultExec,
   temporaryFolder = tmpdir(),
-}: Dependencies) => {
+}: CaptureParts) => {
   const describeDisplay = (display: Display): DisplayInfo => ({
     display,
     physicalBounds: physicalRect(screen, display.bounds),
@@ -132,8 +132,6 @@ export const createCaptureScreen = ({
     describeDisplay,
     captureDisplayPng,
     captureDisplay,
-    prepareCapturedImage,
-    attachmentFromImage,
     probeDisplay,
     capturePrimaryDisplay: () => captureDisplay(describeDisplay(screen.getPrimaryDisplay())),
     checkMacPermissions,
@@ -141,7 +139,7 @@ export const createCaptureScreen = ({
 }
 
 /** Keeps the bytes that the image came from, since encoding it again is slow. */
-const prepareCapturedImage = (
+export const prepareCapturedImage = (
   img: NativeImage | null,
   info: CapturedDisplayInfo,
   png: Buffer | null,
@@ -156,7 +154,7 @@ const prepareCapturedImage = (
   }
 }
 
-const attachmentFromImage = (
+export const attachmentFromImage = (
   image: NativeImage,
   { captureMethod = 'unknown', ...info }: CapturedDisplayInfo,
 ): ScreenshotAttachment => {
