@@ -65,9 +65,10 @@ const windowsOf = ({ getWindows, getActiveWindow = nativeActiveWindow, ownPid }:
       .catch(() => null)
     if (!active) return null
     const { frontmostApp = '', title = '', pid = null } = active
-    const isActive = (window: WindowInfo) =>
-      window.owner === frontmostApp && (!title || window.title === title)
-    const id = active.id ?? (await listOpenWindows(getWindows)).find(isActive)?.id ?? 0
+    // The title may have changed since the windows were listed.
+    const own = (await listOpenWindows(getWindows)).filter(({ owner }) => owner === frontmostApp)
+    const window = own.find((window) => window.title === title) ?? own[0]
+    const id = active.id ?? window?.id ?? 0
     return { id, frontmostApp, title, pid }
   },
   isOwnWindow: (window: Pick<WindowInfo, 'pid'> | null) => isOwnWindow(window, ownPid),
