@@ -101,8 +101,8 @@ export type NextArgs = Capture & {
   note?: string
   userText?: string
   /** The first failure of the batch, and the action that it befell. */
-  actionError?: string
-  failedActionIndex?: number
+  actionError?: string | null
+  failedActionIndex?: number | null
   /** Where in the plan the run is. */
   recitation?: string
 }

@@ -43,7 +43,7 @@ const answerBatch = (pending: PendingCalls, outcome: Outcome): UserBlock[] => {
   const results = pending.toolUses.map((toolUse) => answerToolUse(toolUse, pending, outcome))
   if (!image) return [...results, ...textBlocks(note)]
   if (results.length === 0) return [...textBlocks(note), image]
-  if (failedActionIndex !== undefined) {
+  if (typeof failedActionIndex === 'number') {
     const remark = joinGiven(['Current screen after the failure:', note])
     return [...results, textBlock(remark), image]
   }
@@ -59,7 +59,7 @@ const answerBatch = (pending: PendingCalls, outcome: Outcome): UserBlock[] => {
 const answerToolUse = (
   toolUse: ToolUse,
   { blocks }: PendingCalls,
-  { functionOutputs, actionError = 'this action failed', failedActionIndex, image, zoom }: Outcome,
+  { functionOutputs, actionError, failedActionIndex, image, zoom }: Outcome,
 ) => {
   const given = functionOutputs?.find(({ callId }) => callId === toolUse.id)
   if (given) return toolResult(toolUse, given.output)
@@ -68,10 +68,10 @@ const answerToolUse = (
   if (!image) return toolError(toolUse, NOT_RUN)
 
   const { member, firstActionIndex, actionCount, zoomRect } = block
-  if (failedActionIndex !== undefined) {
+  if (typeof failedActionIndex === 'number') {
     if (firstActionIndex > failedActionIndex) return toolError(toolUse, NOT_EXECUTED_AFTER_FAILURE)
     const isToBlame = firstActionIndex + actionCount > failedActionIndex
-    if (isToBlame) return toolError(toolUse, `Error: ${actionError}`)
+    if (isToBlame) return toolError(toolUse, `Error: ${actionError || 'this action failed'}`)
   }
   if (member === 'screenshot') return toolResult(toolUse, [image])
   if (!zoomRect) return toolResult(toolUse, [textBlock('OK')])

@@ -96,6 +96,12 @@ test.each<{
     told: [result(0, [ok]), result(1, [ok, text('You repeat yourself.'), frame]), text('Step 1/2')],
   },
   {
+    why: 'a failure may be told as null where there is none',
+    calls: [click],
+    outcome: { ...screen, actionError: null, failedActionIndex: null },
+    told: [result(0, [ok, frame])],
+  },
+  {
     why: 'a failure ends the batch',
     calls: [click, type, use('key', { text: 'Return' })],
     outcome: { ...screen, actionError: 'typing failed', failedActionIndex: 1, note: 'Look.' },
