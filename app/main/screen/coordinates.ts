@@ -45,7 +45,9 @@ export function normalizeGeometryForMouseSpace(
   if (!geometry) return null
   const mouseSpaceKind = mouseSpace?.kind ?? 'display-logical'
   const display = displayInPointerUnits(completeGeometry(geometry), mouseSpaceKind)
-  return { ...geometry, ...display, mouseSpaceKind }
+  if (!display) return { ...geometry, mouseSpaceKind }
+  const { screenSpaceKind = mouseSpaceKind, screenLabel = null, displayCount = null } = geometry
+  return { ...geometry, ...display, screenSpaceKind, screenLabel, displayCount, mouseSpaceKind }
 }
 const displayInPointerUnits = (geometry: ScreenshotGeometry, kind: MouseSpace['kind']) => {
   const { captureWidth, captureHeight, screenWidth, screenHeight, boundsX, boundsY } = geometry

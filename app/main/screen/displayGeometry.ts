@@ -101,6 +101,6 @@ export const isSameSize = (a: Size, b: Size) =>
 
 /** False for what is not a finite number. */
 export const approxEqual = (a: number, b: number, tolerance = SIZE_TOLERANCE_PX) =>
-  Math.abs(a - b) <= tolerance
+  Number.isFinite(a) && Number.isFinite(b) && Math.abs(a - b) <= tolerance
 
 const sizeText = ({ width, height }: Size) => `${roundHalfUp(width)}x${roundHalfUp(height)}`

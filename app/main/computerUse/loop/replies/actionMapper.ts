@@ -20,6 +20,7 @@ export const SETTLE_MS = {
   type: 300,
   keypress: 250,
   scroll: 250,
+  move: 0,
 }
 
 type Mapped = { ok: true; actions: InputAction[]; summary: string } | { ok: false; error: string }
@@ -81,7 +82,7 @@ export const mapCuaActionToInputActions = (asked: unknown): Mapped => {
         withSettle('double_click', { ...press, double: true, modifiers }),
       )
     case 'move':
-      return mappedTo(`move ${place}`, { type: 'moveMouse', x, y })
+      return mappedTo(`move ${place}`, withSettle('move', { type: 'moveMouse', x, y }))
     case 'scroll': {
       const dx = wheelSteps(action.scroll_x)
       const dy = wheelSteps(action.scroll_y)
@@ -124,7 +125,7 @@ const mappedTo = (summary: string, ...actions: InputAction[]): Mapped => ({
 })
 const withSettle = (type: keyof typeof SETTLE_MS, action: InputAction): InputAction => ({
   ...action,
-  afterMs: SETTLE_MS[type],
+  ...(SETTLE_MS[type] > 0 && { afterMs: SETTLE_MS[type] }),
 })
 
 const coordinateText = (coordinate = Number.NaN) => (Number.isNaN(coordinate) ? '?' : coordinate)
