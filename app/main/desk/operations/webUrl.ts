@@ -1,8 +1,15 @@
+/**
+ * Without a scheme, a page's address begins with its host. A mail address has another name before that, and of a file's
+ * path the first folder would pass for a host.
+ */
+const HOST_FIRST = /^(?:\/\/)?(?![.~]|[a-z]:\/)[^/\\?#@]+(?:[/?#]|$)/i
+
 /** Makes an address of a web page canonical, and takes one without a scheme for https. Null for any other. */
 export const normalizeWebUrl = (raw: string) => {
   const text = raw.trim()
-  const address = /^[a-z][a-z\d+.-]*:\/\//i.test(text) ? text : `https://${text}`
-  if (!text || !URL.canParse(address)) return null
+  const hasScheme = /^[a-z][a-z\d+.-]*:\/\//i.test(text)
+  const address = hasScheme ? text : `https://${text}`
+  if (!(hasScheme || HOST_FIRST.test(text)) || !URL.canParse(address)) return null
   const { protocol, href } = new URL(address)
   return ['http:', 'https:'].includes(protocol) ? href : null
 }
