@@ -73,6 +73,8 @@ const describeRelease = ({ flavour: { appId, productName, artifactStem }, system
       `!**/prebuilds/!(${processors})/**`,
     ],
     win: { icon: 'icon.ico' },
+    // The agent is kept out of the uninstaller, which is known by its title. Other languages would translate that.
+    nsis: { installerLanguages: 'en_US' },
     mac: {
       icon: 'icon.icns',
       category: 'public.app-category.productivity',

@@ -85,6 +85,7 @@ test('a build for trying out holds what lies in the checkout, and is named by it
     config: {
       appId: 'example.velmolink.dev',
       artifactName: `VelmoLink-Dev.\${ext}`,
+      nsis: { installerLanguages: 'en_US' },
       publish: [{ provider: 'generic', url: 'https://files.velmolink.example/dev' }],
     },
   })
