@@ -31,6 +31,19 @@ test.each([
 })
 
 test.each([
+  { name: 'Calculator', listed: 'Rechner', id: 'Microsoft.WindowsCalculator_8wekyb3d8bbwe!App' },
+  { name: 'File Explorer', listed: 'Fichiers', id: 'Microsoft.Windows.Explorer' },
+  { name: 'cmd', listed: 'Eingabeaufforderung', id: '{1AC14E77-02E7}\\cmd.exe' },
+])('Windows finds "$name" where it is listed as "$listed"', async ({ name, listed, id }) => {
+  const menu = `Git CMD\tGit CMD\n${listed}\t${id}`
+  const { result, commands } = launch(name, 'win32', {
+    stdout: Buffer.from(menu).toString('base64'),
+  })
+  expect(await result).toEqual({ ok: true, app: listed })
+  expect(commands[1]?.at(-1)).toContain(`AppsFolder\\${id}'`)
+})
+
+test.each([
   { name: "O'Reilly Reader", app: "O'Reilly Reader" },
   { name: 'Chrome', app: 'Google Chrome' },
   { name: 'Google Chrome Beta', app: 'Google Chrome Beta' },

@@ -52,7 +52,8 @@ export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) 
         const start = await exec('powershell', powershellArgs(startScript(app.id)), options)
         if (!start.ok) return commandFailed(start)
         // Where the name was shortened, the windows may be shortened in another way.
-        return { ok: true, app: isSameApplication(name, app.name) ? app.name : name }
+        const isShortened = !isSameApplication(name, app.name) && holdsWordsOf(name, app.name)
+        return { ok: true, app: isShortened ? name : app.name }
       }
       case 'darwin': {
         assertTurn()
@@ -89,7 +90,8 @@ $ErrorActionPreference = 'Stop'
 $lines = Get-StartApps | ForEach-Object { $_.Name + [char]9 + $_.AppID }
 [Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes($lines -join [char]10))
 `
-const readApps = (list: string) =>
+type ListedApp = { name: string; id: string }
+const readApps = (list: string): ListedApp[] =>
   Buffer.from(list, 'base64')
     .toString()
     .split('\n')
@@ -97,10 +99,18 @@ const readApps = (list: string) =>
     .map(([name = '', id = '']) => ({ name, id }))
 
 /** People shorten names: "Zoom" is listed as "Zoom Workplace". What then comes to the front is looked at. */
-const findApp = (apps: ReturnType<typeof readApps>, wanted: string) =>
+const findApp = (apps: ListedApp[], wanted: string) =>
   apps.find(({ name }) => name.toLowerCase() === wanted.toLowerCase()) ??
   apps.find(({ name }) => isSameApplication(wanted, name)) ??
+  apps.find(({ id }) => isSameApplication(wanted, nameIn(id))) ??
   apps.find(({ name }) => holdsWordsOf(wanted, name))
+
+/**
+ * What an application is called in its id, as "Microsoft.WindowsCalculator_8wekyb3d8bbwe!App" or the path of its file.
+ * Models often say that name, and in other languages the Start menu has another one.
+ */
+const nameIn = (id: string) =>
+  id.replace(/_[a-z\d]{13}!.*$|^.*\\/, '').replace(/([a-z])([A-Z])/g, '$1 $2')
 
 const startScript = (id: string) => `
 $ErrorActionPreference = 'Stop'
