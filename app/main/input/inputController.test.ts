@@ -566,7 +566,9 @@ const drag: InputAction = {
   ],
 }
 
-test.each<{ what: string; windows: SystemWindow[]; action: InputAction; isDone: boolean }>([
+const uninstaller = { ...notes, title: 'VelmoLink Uninstall' }
+type Reach = { what: string; windows: SystemWindow[]; action: InputAction; isDone: boolean }
+test.each<Reach & { platform?: string }>([
   { what: 'a key', windows: [velmoLink, notes], action: enter, isDone: false },
   {
     what: 'text',
@@ -613,8 +615,23 @@ test.each<{ what: string; windows: SystemWindow[]; action: InputAction; isDone: 
     isDone: false,
   },
   { what: 'a key for another program', windows: [notes, velmoLink], action: enter, isDone: true },
-])("$what reaches no window of the program's own: $isDone", async ({ windows, action, isDone }) => {
-  const { run, posted } = setUp({ windows })
+  {
+    what: 'a key for its uninstaller',
+    platform: 'win32',
+    windows: [uninstaller],
+    action: enter,
+    isDone: false,
+  },
+  {
+    what: 'a click on its uninstaller',
+    platform: 'win32',
+    windows: [uninstaller],
+    action: clickAt(50),
+    isDone: false,
+  },
+])("$what reaches no window of the program's own: $isDone", async ({ platform, ...row }) => {
+  const { windows, action, isDone } = row
+  const { run, posted } = setUp({ windows, platform })
   const result = await run(action)
   const presses = posted.filter((line) => /^(mouseClick|mouseToggle|keyTap)/.test(line))
   if (isDone) expect(presses).toHaveLength(1)

@@ -71,6 +71,7 @@ export const createInputController = ({
   const { assertKeysGoElsewhere, assertClickGoesElsewhere } = createOwnWindows({
     windowList,
     isOwnProcess,
+    platform: ownPlatform,
   })
   const post = createPostingLayer({
     getLibrary,

@@ -1,16 +1,21 @@
 import type { Point } from '../platform/desktop'
 import { OVERLAY_TITLE } from '../platform/overlayWindows'
 import type { Platform } from '../platform/platform'
+import { isOwnUninstaller } from '../windows/inputGuards'
 import { createWindowList, findWindowAt } from '../windows/windowList'
 
+type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & { platform: string }
 export type OwnWindows = ReturnType<typeof createOwnWindows>
 
 /**
  * Keeps the agent's input out of this program's own windows, where the user gives it orders: what a page talks a
  * model into must not count as the user's word.
  */
-export const createOwnWindows = (platform: Pick<Platform, 'windowList' | 'isOwnProcess'>) => {
-  const { listOpenWindows, nativeActiveWindow, isOwnWindow } = createWindowList(platform)
+export const createOwnWindows = ({ windowList, isOwnProcess, platform }: Dependencies) => {
+  const { listOpenWindows, nativeActiveWindow, isOwnWindow } = createWindowList({
+    windowList,
+    isOwnProcess,
+  })
   const refuse = () => {
     throw new Error(NOT_THERE)
   }
@@ -21,14 +26,18 @@ export const createOwnWindows = (platform: Pick<Platform, 'windowList' | 'isOwnP
     )
   return {
     assertKeysGoElsewhere: async (key: string, modifiers: string[] = []) => {
-      if (!isOwnWindow(await nativeActiveWindow())) return
+      const front = await nativeActiveWindow()
+      // An action of the same batch may have started it.
+      if (isOwnUninstaller(front, platform)) refuse()
+      if (!isOwnWindow(front)) return
       // On macOS the program stays in front when its main window is minimized, and this would quit it.
       if (key === 'q' && modifiers.includes('command')) refuse()
       if ((await listWindows()).some((window) => isOwnWindow(window) && window.bounds.width))
         refuse()
     },
     assertClickGoesElsewhere: async (place: Point | null) => {
-      if (place && isOwnWindow(findWindowAt(await listWindows(), place))) refuse()
+      const window = place && findWindowAt(await listWindows(), place)
+      if (isOwnWindow(window) || isOwnUninstaller(window, platform)) refuse()
     },
   }
 }

@@ -4,6 +4,10 @@ import { findWindow, type OpenWindows } from './windowList'
 /** Every window of the uninstaller is called "<product name> Uninstall". */
 const UNINSTALLER_TITLE_RE = /^\s*velmo\s*link\b.*\buninstall\s*$/is
 
+/** Whether a window is of the program's own uninstaller, which only Windows has. */
+export const isOwnUninstaller = (window: { title: string } | null, platform: string) =>
+  platform === 'win32' && window !== null && UNINSTALLER_TITLE_RE.test(window.title)
+
 /** A window that the agent must not act in. */
 export type GuardedWindow = { app: string; title: string }
 type Dependencies = {
@@ -50,7 +54,7 @@ export const createInputGuards = ({
   const ownUninstallerInFront = async (): Promise<GuardedWindow | null> => {
     if (platform !== 'win32') return null
     const front = await windows.nativeActiveWindow()
-    if (!front || !UNINSTALLER_TITLE_RE.test(front.title)) return null
+    if (!front || !isOwnUninstaller(front, platform)) return null
     return { app: front.frontmostApp, title: front.title }
   }
   /** The process whose password field has the keyboard, on macOS. */
