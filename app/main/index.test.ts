@@ -29,6 +29,7 @@ describe('while it runs', () => {
   })
   const expectAnswer = () =>
     expect(program.invoke('log:rendererError', { message: 'hello' })).resolves.toEqual({ ok: true })
+  const hasNoticed = () => program.logged('app.rendererGone').length > 0
   const browserProcesses = () => ask('pgrep', '--full', `velmolink-${program.main.pid}-`)
 
   test('what a page asks wrongly fails for that page alone', async () => {
@@ -111,7 +112,11 @@ describe('while it runs', () => {
   test.each([
     { what: 'page', end: () => crashPages(desktop, program.main.pid) },
     { what: 'browser', end: async () => ask('kill', '-KILL', await browserProcesses()) },
-    { what: 'display', end: () => desktop.restartDisplay() },
+    // The program notices before there is another one.
+    {
+      what: 'display',
+      end: () => desktop.restartDisplay(() => waitUntil('it notices', hasNoticed)),
+    },
   ])('after the end of its $what the window comes back', async ({ end }) => {
     await end()
     await program.reopenPage()

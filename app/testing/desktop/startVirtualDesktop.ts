@@ -134,10 +134,10 @@ export const startVirtualDesktop = async ({
     findOnDisk: (...words: string[]) => findInFiles(folder, words),
     takePicture: (path: string) => ask('scrot', '--overwrite', path),
     /** Kills the display, which all programs on it lose, and starts another one of the same number. */
-    restartDisplay: async (meanwhile = () => {}) => {
+    restartDisplay: async (meanwhile: () => unknown = () => {}) => {
       display.kill('SIGKILL')
       await once(display, 'exit')
-      meanwhile()
+      await meanwhile()
       display = await startDisplay(env.DISPLAY)
     },
     end,

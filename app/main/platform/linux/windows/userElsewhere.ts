@@ -16,21 +16,27 @@ const POLL_MS = 100
  * since, and another window is in front than these.
  */
 export const watchForTyping = () => {
-  const isAsking = isAnyKeyDown()
+  const isAsking = onDisplay(isAnyKeyDown)
   const start = performance.now() + (isAsking ? LET_GO_MS : 0)
   return (...windows: number[]) =>
-    readKeyboardIdleTime() + COUNTED_MS < performance.now() - start && isBehindAnother(windows)
+    onDisplay(
+      () =>
+        readKeyboardIdleTime() + COUNTED_MS < performance.now() - start && isBehindAnother(windows),
+    )
 }
 
 /** Settles as soon as nobody is typing into another window than these. */
 export const whenNobodyTypesElsewhere = async (getWindows: () => number[]) => {
   while (isTypedElsewhere(getWindows())) await sleep(POLL_MS)
 }
-const isTypedElsewhere = (windows: number[]) => {
+const isTypedElsewhere = (windows: number[]) =>
+  onDisplay(() => readKeyboardIdleTime() < PAUSE_MS && isBehindAnother(windows))
+
+/** Once the display has gone, nobody types anywhere. Its windows come back with the next one. */
+const onDisplay = (isSo: () => boolean) => {
   try {
-    return readKeyboardIdleTime() < PAUSE_MS && isBehindAnother(windows)
+    return isSo()
   } catch {
-    // The display has gone, and with it whatever was typed into.
     return false
   }
 }
