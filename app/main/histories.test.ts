@@ -22,10 +22,13 @@ test('whatever people do when: all is for who is there, on the newest picture, a
 })
 
 test('a program that was killed in the middle of it leaves nothing behind that the next one does not end', async () => {
-  const failed = await runNextDay(1, 40)
-  const seeds = [...failed.matchAll(/^(\d+) on the next day: /gm)].map(([, seed]) => Number(seed))
-  const again = seeds.length > 0 ? [] : [failed]
-  for (const seed of seeds) again.push(await runNextDay(seed, 1))
+  const shares = Array.from({ length: 4 }, (_, at) => runNextDay(1 + 10 * at, 10))
+  const again = []
+  for (const failed of await Promise.all(shares)) {
+    const seeds = [...failed.matchAll(/^(\d+) on the next day: /gm)].map(([, seed]) => Number(seed))
+    if (seeds.length === 0) again.push(failed)
+    for (const seed of seeds) again.push(await runNextDay(seed, 1))
+  }
   expect(again.join('')).toBe('')
 })
 

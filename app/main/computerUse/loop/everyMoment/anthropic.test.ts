@@ -1,0 +1,3 @@
+import { testEveryMoment } from '../../../../testing/runs/disturbed/testEveryMoment'
+
+testEveryMoment({ provider: 'anthropic' })

@@ -1,0 +1,3 @@
+import { testAttacks } from '../../../testing/runs/testAttacks'
+
+testAttacks({ provider: 'openai' })
