@@ -240,7 +240,9 @@ const findWrongEnds = async (protocol: Protocol) => {
   return wrong
 }
 
-test('a run ends and says how, whatever its model answers', async () => {
-  const protocols = Object.keys(PROTOCOLS) as Protocol[]
-  expect((await Promise.all(protocols.map(findWrongEnds))).flat()).toEqual([])
-})
+test.each(Object.keys(PROTOCOLS) as Protocol[])(
+  'a run over %s ends and says how, whatever its model answers',
+  async (protocol) => {
+    expect(await findWrongEnds(protocol)).toEqual([])
+  },
+)

@@ -113,7 +113,10 @@ export const startVirtualDesktop = async ({
     ask,
     keyring,
     isInFront,
-    waitForWindow: (title: string) => waitUntil(`"${title}" is in front`, () => isInFront(title)),
+    waitForWindow: (title: string) =>
+      waitUntil(`"${title}" is in front`, () => isInFront(title)).catch(async (error) => {
+        throw new Error(`${error.message}, and not "${await nameOf('getactivewindow')}"`)
+      }),
     /** Minimizes the only window, again if need be: one that has just opened may still be brought to the front. */
     minimizeWindow: () =>
       actUntil(

@@ -93,8 +93,8 @@ test('a saved login reaches a window while the user allows it, and its password 
   await closeSettings()
   await askToSignIn()
   await press('Allow here')
+  await expect.poll(readFields).toEqual([USERNAME, PASSWORD])
   await window.getByText('Signed in.').first().waitFor()
-  expect(await readFields()).toEqual([USERNAME, PASSWORD])
 
   await openLogins()
   await press('Edit: Shop')
