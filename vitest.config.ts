@@ -1,14 +1,29 @@
 import { availableParallelism, totalmem } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 
 const cores = availableParallelism()
 const gigabytes = Math.floor(totalmem() / 1e9)
+
+/** Whatever takes long and begins late holds up the end. Vitest itself knows only how long the last run took. */
+const LONG = /\/app\/main\/(run|histories|computerUse\/loop\/everyMoment)|\/tools\/release\//
+
+class LongOnesFirst extends BaseSequencer {
+  override async sort(files: TestSpecification[]) {
+    const sorted = await super.sort(files)
+    return [
+      ...sorted.filter(({ moduleId }) => LONG.test(moduleId)),
+      ...sorted.filter(({ moduleId }) => !LONG.test(moduleId)),
+    ]
+  }
+}
 
 export default defineConfig({
   test: {
     include: ['{app,tools}/**/*.test.ts'],
     // Most of them wait for real windows, each with some 300 MB of these.
     maxWorkers: Math.max(cores, Math.min(2 * cores, gigabytes)),
+    sequence: { sequencer: LongOnesFirst },
     // Real windows take several times as long on a busy machine.
     testTimeout: 300_000,
     hookTimeout: 90_000,
