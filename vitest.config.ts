@@ -21,6 +21,7 @@ class LongOnesFirst extends BaseSequencer {
 export default defineConfig({
   test: {
     include: ['{app,tools}/**/*.test.ts'],
+    setupFiles: 'app/testing/ownSession.ts',
     // Most of them wait for real windows, each with some 300 MB of these.
     maxWorkers: Math.max(cores, Math.min(2 * cores, gigabytes)),
     sequence: { sequencer: LongOnesFirst },
