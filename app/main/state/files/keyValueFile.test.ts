@@ -91,6 +91,29 @@ test('a value that could not be saved is not taken for saved', async () => {
   expect(read()).toEqual({ color: 'blue', size: 2 })
 })
 
+test('defaults can be set where the disk has no room for another file, and nothing else can', async () => {
+  const { folder } = await createFile()
+  mkdirSync(folder)
+  // No name can be longer, so the file cannot be replaced.
+  const path = join(folder, 'n'.repeat(255))
+  const more = { note: 'é "size": 5', places: { 'a"b': { x: 1 } } }
+  writeFileSync(path, JSON.stringify({ color: 'blüe "\\', isOn: true, size: 25, ...more }))
+  const schema = z.object({
+    color: z.string().catch(''),
+    isOn: z.boolean().catch(false),
+    size: z.number().catch(10),
+  })
+  const open = () => createKeyValueFile({ path, schema })
+  const file = open()
+  expect(() => file.set({ color: '', size: 2 })).toThrow("this couldn't be saved")
+  expect(file.get()).toEqual({ color: 'blüe "\\', isOn: true, size: 25 })
+  file.set({ color: '', isOn: false })
+  file.set({ size: 10 })
+  for (const { get } of [file, open()]) expect(get()).toEqual({ color: '', isOn: false, size: 10 })
+  expect(JSON.parse(readFileSync(path, 'utf8'))).toMatchObject({ color: '', ...more })
+  expect(readdirSync(folder)).toHaveLength(1)
+})
+
 test('a byte order mark, as editors leave it, damages no file', async () => {
   const { open, folder, path, log } = await createFile()
   mkdirSync(folder)
