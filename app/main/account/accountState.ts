@@ -1,4 +1,4 @@
-import type { ChangeCount } from '../../shared/asOf'
+import { asOf, type ChangeCount } from '../../shared/asOf'
 import { IPC } from '../../shared/ipc'
 import type { VelmoUser } from '../../shared/records/account'
 import type { Partition } from '../platform/siteWindows'
@@ -132,6 +132,11 @@ export const createAccountState = ({
       await tryEach([() => partition.clearStorageData()])
       pages.tell(IPC.Events.AuthState, { ...SIGNED_OUT, ...ASK_TO_ACT })
       debug('velmoAuth.signedOut', { reason })
+    },
+    /** To be called before a request that costs credits. What it answers says whether there have been any since. */
+    watchCredits: () => {
+      const isAsBefore = asOf(() => present)
+      return () => !isAsBefore() && Number(balanceUsd()) > 0
     },
     tellNobodySignedIn: () => pages.tell(IPC.Events.AuthState, SIGNED_OUT),
     balanceUsd,

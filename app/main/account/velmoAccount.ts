@@ -94,7 +94,7 @@ export const createVelmoAccountController = ({
     partition,
     debug,
   })
-  const { balanceUsd } = state
+  const { balanceUsd, watchCredits } = state
   const signedIn = createSignedInAccount({ settings, callApi, changes, state, debug })
   const { refreshAccount, handleApiAuthFailure } = signedIn
 
@@ -170,5 +170,6 @@ export const createVelmoAccountController = ({
     /** To be called when the credits run out: the balance was read before. */
     noteOutOfCredits: signedIn.noteOutOfCredits,
     balanceUsd,
+    watchCredits,
   }
 }

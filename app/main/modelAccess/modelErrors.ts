@@ -94,7 +94,9 @@ export const isRetryableStatus = (status: number) =>
 
 /** The hosted service's account has no credits left. The same from a provider of the user's own is just an error. */
 export const isOutOfCredits = (error: unknown, { provider }: { provider: string }) =>
-  provider === 'velmolink' && isModelError(error) && error.kind === 'api' && error.status === 402
+  provider === 'velmolink' && isUnpaid(error)
+export const isUnpaid = (error: unknown) =>
+  isModelError(error) && error.kind === 'api' && error.status === 402
 
 /** The provider no longer knows the conversation, or does not take what comes next in it. */
 export const isConversationLost = (error: unknown): error is Error & ApiFailure =>

@@ -7,6 +7,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import {
   apiError,
   configError,
+  isUnpaid,
   passesByItself,
   readRefusal,
   stoppedError,
@@ -44,6 +45,8 @@ type Dependencies = {
   isPatient?: () => boolean
   /** Hears, before each further attempt, that a service has not answered for longer than usual. */
   onOutage?: () => void
+  /** Asked before each attempt. What it answers says whether the account has been seen with more credits since. */
+  watchCredits?: () => () => boolean
   now?: () => number
 }
 
@@ -53,6 +56,7 @@ export const createModelRequest = ({
   wait = waitOrAbort,
   isPatient = () => false,
   onOutage,
+  watchCredits = () => () => false,
   now = () => performance.now(),
 }: Dependencies) => {
   const postModelRequest: PostModelRequest = async ({
@@ -92,9 +96,12 @@ export const createModelRequest = ({
 
     let failedAt: number | undefined
     for (let attempt = 1; ; attempt++) {
+      const hasNewCredits = watchCredits()
       try {
         return await send(attempt)
       } catch (error) {
+        // The user has paid while the refusal was on its way.
+        if (isUnpaid(error) && hasNewCredits()) continue
         if (!passesByItself(error)) throw error
         failedAt ??= now()
         if (attempt >= MAX_MODEL_ATTEMPTS) {

@@ -41,7 +41,10 @@ type Dependencies = {
   service: Pick<Service, 'projects' | 'signInsAndOuts' | 'reports' | 'sweepInterruptedRuns'>
   schedules: Pick<Schedules, 'scheduler'>
   connections: Pick<Connections, 'connectors'>
-  account: Pick<Account, 'handleApiAuthFailure' | 'refreshAccount' | 'noteOutOfCredits'>
+  account: Pick<
+    Account,
+    'handleApiAuthFailure' | 'refreshAccount' | 'noteOutOfCredits' | 'watchCredits'
+  >
 }
 export type Runs = ReturnType<typeof createRuns>
 
@@ -91,6 +94,7 @@ export const createRuns = (dependencies: Dependencies) => {
       const isPlannedAlone = Boolean(request?.scheduledTaskId) && request !== driven
       return turn.state() !== 'idle' || isPlannedAlone
     },
+    watchCredits: account.watchCredits,
     onOutage: () => {
       // In their own turn the user reads that the desktop is theirs.
       if (turn.state() === 'ai') emitStatus('The model does not answer. Trying again…', 0)
