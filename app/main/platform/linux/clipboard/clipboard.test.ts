@@ -5,6 +5,7 @@ import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { buildTestProgram } from '../../../../testing/buildTestProgram'
 import { startPlatform } from '../../../../testing/desktop/startPlatform'
 import { waitUntil } from '../../../../testing/waitUntil'
+import { ask, askAtoms, connect } from '../x11/xServer'
 import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { clipboard } from './clipboard'
 
@@ -29,6 +30,18 @@ test.each([
     expect((await clipboard.readText()) === text).toBe(true)
     expect((await readAs('UTF8_STRING')) === text).toBe(true)
   }
+})
+
+test('a text is there as soon as it has been put there, so that what is copied next replaces it', async () => {
+  const { X } = await connect()
+  const { CLIPBOARD } = await askAtoms(X, ['CLIPBOARD'])
+  const findOwner = () => ask<number>((answered) => X.GetSelectionOwner(CLIPBOARD, answered))
+  for (let round = 0; round < 10; round++) {
+    const before = await findOwner()
+    await clipboard.writeText(`text ${round}`)
+    expect(await findOwner()).not.toBe(before)
+  }
+  X.terminate()
 })
 
 test('a page gets a concealed text that is pasted, and histories are told to leave it out', async () => {

@@ -3,12 +3,13 @@ import { once } from 'node:events'
 import { defaultExec } from '../../commands'
 import type { Clipboard } from '../../desktop'
 import { nextRead, offerConcealedText, readSecret } from './offer'
+import { changeOwner } from './selectionOwner'
 
 const TIMEOUT_MS = 5000
 
 /** One of the two places where texts wait to be pasted. What `writeText` puts there outlives the program. */
-const createPlace = (name: 'clipboard' | 'primary') => {
-  const place = ['-selection', name]
+const createPlace = (name: 'CLIPBOARD' | 'PRIMARY') => {
+  const place = ['-selection', name.toLowerCase()]
 
   /** Empty when nothing of that kind is there. Whoever took a failure for that would lose what the user copied. */
   const read = async (kind: string) => {
@@ -17,30 +18,31 @@ const createPlace = (name: 'clipboard' | 'primary') => {
     if (error.message.includes('not available')) return ''
     throw new Error('The clipboard cannot be read.', { cause: error })
   }
+  const write = async (text: string) => {
+    // The program stays behind to hand the text out. Otherwise it would keep our pipes, and end with Ctrl+C in our
+    // terminal.
+    const xclip = spawn('xclip', [...place, '-in'], {
+      stdio: ['pipe', 'ignore', 'ignore'],
+      detached: true,
+      timeout: TIMEOUT_MS,
+    })
+    // The exit code tells of a program that ends early.
+    xclip.stdin.on('error', () => {})
+    xclip.stdin.end(text)
+    const [failure] = await once(xclip, 'exit').catch((error) => [error])
+    if (failure !== 0) throw new Error('Nothing can be put on the clipboard.', { cause: failure })
+  }
   return {
     readText: async () => {
       const kinds = await read('TARGETS')
       // Some programs hand out an image even when asked for text.
       return kinds === '' || kinds.includes('STRING') ? read('UTF8_STRING') : ''
     },
-    writeText: async (text: string) => {
-      // The program stays behind to hand the text out. Otherwise it would keep our pipes, and end with Ctrl+C in our
-      // terminal.
-      const xclip = spawn('xclip', [...place, '-in'], {
-        stdio: ['pipe', 'ignore', 'ignore'],
-        detached: true,
-        timeout: TIMEOUT_MS,
-      })
-      // The exit code tells of a program that ends early.
-      xclip.stdin.on('error', () => {})
-      xclip.stdin.end(text)
-      const [failure] = await once(xclip, 'exit').catch((error) => [error])
-      if (failure !== 0) throw new Error('Nothing can be put on the clipboard.', { cause: failure })
-    },
+    writeText: (text: string) => changeOwner(name, () => write(text)),
   }
 }
 
-const copied = createPlace('clipboard')
+const copied = createPlace('CLIPBOARD')
 /** Holds what was copied. */
 export const clipboard = {
   ...copied,
@@ -49,4 +51,4 @@ export const clipboard = {
   nextRead,
 } satisfies Clipboard
 /** Holds what was selected last, in whichever program. */
-export const selection = createPlace('primary')
+export const selection = createPlace('PRIMARY')
