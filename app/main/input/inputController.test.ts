@@ -395,6 +395,19 @@ test('a key that follows a text waits until a program that asks late has the tex
   expect(posted).toEqual(['keyTap v control', 'read', 'keyTap enter'])
 })
 
+test('whoever takes over has their clipboard again as soon as the last text has arrived', async () => {
+  const { run, clock, clipboard, controller, turn, finish, posted } = setUp()
+  const nextRead = () => new Promise<void>((resolve) => clock.setTimer(resolve, SLOW_PAGE_MS))
+  Object.assign(clipboard, { nextRead })
+  const typing = run({ type: 'typeText', text: 'one' }, { type: 'wait', ms: 5000 })
+  clock.setTimer(() => turn.interrupt(), 200)
+  await typing
+  expect([posted, clipboard.text]).toEqual([['keyTap v control'], 'one'])
+  await finish(controller.restoreClipboard())
+  expect(clipboard.text).toBe(USERS_TEXT)
+  expect(clock.now()).toBeLessThan(1300)
+})
+
 test('a text whose line ends have changed on the clipboard is still the agent’s', async () => {
   const { run, clipboard, controller, finish } = setUp()
   clipboard.writeConcealedText = async (text) => {

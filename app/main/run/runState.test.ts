@@ -149,6 +149,14 @@ test('a user who has taken over before the loop arms stays in control', () => {
   turn.disarm()
 })
 
+test('with the turn the user gets their clipboard', () => {
+  const { runState, turn, countCalls } = start()
+  runState.setRunActive(true)
+  for (const source of ['move', 'key'] as const) runState.onHumanInput({ source })
+  expect(countCalls('restoreClipboard')).toBe(1)
+  turn.disarm()
+})
+
 test('a loop that is done with the desktop ends the drive, once', () => {
   const { runState, turn, countCalls } = start()
   runState.setRunActive(true)

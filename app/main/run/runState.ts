@@ -89,6 +89,11 @@ export const createRunState = ({
     if (turn.state() === 'ai') overlay.setTurnState('ai', waysToStop())
     menu.setRunActive(true)
   }
+  const restoreClipboard = () => {
+    input
+      .restoreClipboard()
+      .catch((error) => debug('input.clipboardNotRestored', summarizeError(error)))
+  }
   const disarm = () => {
     // This comes first, so that the end of the turn is not taken for the loop's own.
     driveMode = null
@@ -97,9 +102,7 @@ export const createRunState = ({
     monitor.disarm()
     turn.disarm()
     keepDisplayOn(false)
-    input
-      .restoreClipboard()
-      .catch((error) => debug('input.clipboardNotRestored', summarizeError(error)))
+    restoreClipboard()
     overlay.setTurnState('idle')
     menu.setRunActive(false)
   }
@@ -112,6 +115,8 @@ export const createRunState = ({
     // A user's turn may last for days: they lock the screen and leave, or leave a note to the run half written.
     if (state === 'human') keepDisplayOn(false)
     if (state === 'ai' && prev === 'human') keepDisplayOn(true)
+    // What they paste is their own.
+    if (state === 'human' && prev === 'ai') restoreClipboard()
     if (state === 'idle') {
       if (driveMode) onDriveOver()
     } else if (state === 'stopped') {

@@ -40,8 +40,11 @@ export const createClipboardLease = ({
   let lease: { giveBack: () => Promise<void>; pasted: string[] } | null = null
   /** The program in front may not have read the last paste yet. */
   let isFresh = false
-  /** Settles once that program must have read it. */
+  /** Settles once that program has it, as far as that can be known, and at the latest when it must have. */
   let read = Promise.resolve()
+
+  /** Goes on in the user's turn, unlike the agent's own pauses. */
+  const pause = (ms: number) => new Promise<void>((resolve) => setTimer(resolve, ms))
 
   /** Anything else was copied since then, and is the user's. */
   const isPasted = (text: string) => lease?.pasted.includes(withPlainLineEnds(text))
@@ -66,6 +69,7 @@ export const createClipboardLease = ({
     assertTurn()
     const extended = { giveBack, pasted: [...(known?.pasted ?? []), withPlainLineEnds(text)] }
     lease = extended
+    let nextRead: Promise<void> | undefined
     try {
       // What is meant for one window alone is for no other program.
       const { writeSecret } = clipboard
@@ -73,7 +77,7 @@ export const createClipboardLease = ({
       else await clipboard.writeConcealedText(text)
       await wait(SETTLE_MS)
       await assertTarget?.()
-      const nextRead = clipboard.nextRead?.()
+      nextRead = clipboard.nextRead?.()
       await postPasteChord(platform)
       if (nextRead) {
         const untilInserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
@@ -94,8 +98,11 @@ export const createClipboardLease = ({
       // A later paste needs the clipboard for longer.
       if (lease === extended) await tryGivingBack()
     }
-    read = new Promise((resolve) => setTimer(resolve, LATEST_READ_MS))
-    void read.then(() => inOrder(restore))
+    const latest = pause(LATEST_READ_MS)
+    // A busy program may ask for it more than once.
+    const lastRead = nextRead?.then(() => pause(USUAL_READ_MS))
+    read = lastRead ? Promise.race([lastRead, latest]) : latest
+    void latest.then(() => inOrder(restore))
   }
 
   return {
