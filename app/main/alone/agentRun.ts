@@ -193,7 +193,7 @@ export const sweep = ({ storage, owner, settings, debug, report = reportRun, lau
     conversationOwner: () => owner,
     reports: {
       // The report finds out itself whether somebody is signed in.
-      getAccount: async () => ({ apiKey: '', email: '' }),
+      getAccount: async () => ({ apiKey: '', email: owner }),
       reportRun: ({ account, ...run }) =>
         report({ ...run, settings, debug, model: run.plan.warehouse?.model }),
     },

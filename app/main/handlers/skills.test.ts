@@ -35,7 +35,7 @@ const startPage = async () => {
   const handleApiAuthFailure = vi.fn(async () => {})
   let isOwn = true
   handleSkills({
-    stores: { storage, ownChats: { isOwn: () => isOwn, expectOwn: () => {} } },
+    stores: { storage, ownChats: { ownerOf: () => '', isOwn: () => isOwn, expectOwn: () => {} } },
     shell: { pages },
     service: { projects },
     account: { handleApiAuthFailure },

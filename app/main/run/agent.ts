@@ -39,7 +39,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     openUser: (owner: string) => User
     models: Omit<Models, 'apiKey'>
     chats: Chats
-    ownChats: Pick<OwnChats, 'isOwn'>
+    ownChats: Pick<OwnChats, 'ownerOf' | 'isOwn'>
     settings: Pick<Settings, 'getNonSecret' | 'getAll' | 'getApiKey' | 'unlockApiKey'>
     ownFiles: OwnFiles
     runStop: RunStop
@@ -59,7 +59,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     reports: Pick<RunReports, 'getAccount' | 'reportRun'>
     diagnostics: Pick<Diagnostics, 'offer'>
     scheduler: Pick<Scheduler, 'noteRunStarted' | 'noteRunResult'>
-    sweepInterruptedRuns: (before: number) => Promise<unknown>
+    sweepInterruptedRuns: (before: number, owner?: string) => Promise<unknown>
   }
 
 /** Takes what the user asks for, from the goal over its plan to the finished run, and stops when they say so. */

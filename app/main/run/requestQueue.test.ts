@@ -166,6 +166,8 @@ test('a step waits for the one before it, whose card is lost with the page', asy
   expect(await driving).toMatchObject({ kind: 'needsApproval' })
   await lost
   expect(agent.told).toHaveBeenCalledWith('sweep', expect.any(Number))
+  // Whoever lost it may have chosen another provider, whose chats are others.
+  expect(agent.told).toHaveBeenCalledWith('sweep of', agent.ann.email)
   expect(await hello).toEqual({ ok: true, kind: 'message' })
   expect(agent.requests.isAgentBusy()).toBe(false)
 })

@@ -13,12 +13,12 @@ import type { AnswerRequest } from './answerRequest'
 type Dependencies = {
   answerRequest: AnswerRequest
   runStop: Pick<RunStop, 'beginRun' | 'stopRun' | 'stops'>
-  ownChats: Pick<OwnChats, 'isOwn'>
+  ownChats: Pick<OwnChats, 'ownerOf' | 'isOwn'>
   writing: Pick<Writing, 'finish'>
   scheduler: Pick<Scheduler, 'noteRunStarted'>
   account: Pick<VelmoAccount, 'noteOutOfCredits'>
-  /** Closes the runs that began before then, and on which nobody works. */
-  sweepInterruptedRuns: (before: number) => Promise<unknown>
+  /** Closes the runs that began before then, and on which nobody works. Without an owner they are the present user's. */
+  sweepInterruptedRuns: (before: number, owner?: string) => Promise<unknown>
   debug: Debug
 }
 export type RequestQueue = ReturnType<typeof createRequestQueue>
@@ -30,8 +30,8 @@ export const createRequestQueue = (dependencies: Dependencies) => {
   const inOrder = createQueues()
   let unanswered = 0
   let present: AgentStep | null = null
-  /** What the last answer asks of the user. Its page shows it. */
-  let card: { outOfCredits: boolean } | null = null
+  /** What the last answer asks of the user, and whose chat it is in. Its page shows it. */
+  let card: { outOfCredits: boolean; owner?: string } | null = null
 
   const logFailure = (error: unknown) => debug('agent.stepEndFailed', summarizeError(error))
 
@@ -46,7 +46,8 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     card = null
     try {
       const result = await answerRequest(request)
-      card = !result.ok && result.isStillAsked ? answered : cardOf(result)
+      const owner = ownChats.ownerOf(request.conversationId)
+      card = !result.ok && result.isStillAsked ? answered : cardOf(result, owner)
       if (card?.outOfCredits) account.noteOutOfCredits().catch(logFailure)
       return result
     } finally {
@@ -90,8 +91,10 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     /** Forgets the card of a page that has gone, and the one on which the present request may yet end. */
     loseCard: () =>
       betweenRequests(async () => {
+        // By now its user may have chosen another provider, or signed out.
+        const owner = card?.owner
         card = null
-        sweepInterruptedRuns(Date.now()).catch(logFailure)
+        sweepInterruptedRuns(Date.now(), owner).catch(logFailure)
       }),
   }
 }
@@ -110,8 +113,8 @@ const asTaken = (request: AgentStep): AgentStep => {
 /** What the user has pasted may say more to a model than they can see. */
 const asSeen = (words: unknown) => (typeof words === 'string' ? withoutHidden(words) : undefined)
 
-const cardOf = (result: AgentStepResult) =>
-  isPending(result) ? { outOfCredits: result.outOfCredits === true } : null
+const cardOf = (result: AgentStepResult, owner?: string) =>
+  isPending(result) ? { outOfCredits: result.outOfCredits === true, owner } : null
 
 const NOBODY_WAITS = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const
 

@@ -148,7 +148,10 @@ export const startAgent = async (
       },
       noteRunResult: (id, result) => told('run result', id, result),
     },
-    sweepInterruptedRuns: async (before) => told('sweep', before),
+    sweepInterruptedRuns: async (before, owner) => {
+      told('sweep', before)
+      told('sweep of', owner)
+    },
   })
   // The folder must not be removed before a finished run has written its notes, for which the chat's next step waits.
   onTestFinished(async () => {

@@ -26,7 +26,7 @@ type Dependencies = {
     | 'appendAnswer'
     | 'appendMessage'
   >
-  /** Whose chats are swept. */
+  /** Whose chats are swept, unless somebody else is named. */
   conversationOwner: () => string
   reports: Pick<RunReports, 'getAccount' | 'reportRun'>
   /** Hears which chats have changed, since the pages may show one of them. */
@@ -131,9 +131,9 @@ export const createInterruptedRuns = ({
     return last.id
   }
 
-  const closeRuns = async (before: number | null) => {
+  const closeRuns = async (before: number | null, owner: string) => {
     const settled: SettledChat[] = []
-    const runs = await collect(await storage.listUnsettled(conversationOwner()), async (chat) => {
+    const runs = await collect(await storage.listUnsettled(owner), async (chat) => {
       const conversation = await storage.getConversation(chat.id)
       if (!isSettled(conversation)) return closeRun(conversation, before)
       settled.push(chat)
@@ -143,13 +143,18 @@ export const createInterruptedRuns = ({
     return runs
   }
 
-  const sweepChats = async (before: number | null) => {
+  /** Somebody else may be signed in by now. The report waits for the next sign-in of the run's own account. */
+  const findAccount = async (owner: string) => {
     const account = await reports.getAccount()
-    const runs = await closeRuns(before)
+    return !owner || account?.email === owner ? account : null
+  }
+  const sweepChats = async (before: number | null, owner: string) => {
+    const account = await findAccount(owner)
+    const runs = await closeRuns(before, owner)
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
     await collect(closed, tellEnd)
     tell(closed)
-    const chats = await storage.listConversations({ owner: conversationOwner() })
+    const chats = await storage.listConversations({ owner })
     const answered = await collect([chats], answerCutGoal)
     // The reports come last, since each may take a minute. Without an account they wait for the next sign-in.
     const reported = account ? await collect(runs, (run) => reportRun(run, account)) : []
@@ -161,7 +166,8 @@ export const createInterruptedRuns = ({
 
   return {
     /** Closes the runs of earlier processes, or all that began before a time. */
-    sweep: (before: number | null = null) => inOrder('sweep', () => sweepChats(before)),
+    sweep: (before: number | null = null, owner = conversationOwner()) =>
+      inOrder('sweep', () => sweepChats(before, owner)),
   }
 }
 

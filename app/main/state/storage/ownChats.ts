@@ -32,5 +32,5 @@ export const createOwnChats = ({ storage, settings }: Dependencies) => {
     // Whoever handles the request says what is wrong with a chat that is not there.
     return storage.getConversation(conversationId).then(check, () => {})
   }
-  return { isOwn, expectOwn }
+  return { ownerOf: storage.ownerOf, isOwn, expectOwn }
 }
