@@ -11,6 +11,13 @@ const USERS_TEXT = 'copied by the user'
 const CLIPBOARD_MS = 15
 const SLOW_PAGE_MS = 400
 const OWN_PROCESS = 7
+/** Its uppermost part is kept free for a menu bar. */
+const DISPLAY = {
+  id: 1,
+  bounds: { x: 0, y: 0, width: 1000, height: 800 },
+  workArea: { x: 0, y: 30, width: 1000, height: 770 },
+  scaleFactor: 1,
+}
 /** This page is busy for more than half a second with each key. */
 const SLOWEST_PAGE_MS = 1300
 
@@ -98,6 +105,7 @@ const setUp = ({
       activeWindow: async () => windows[0],
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
+    screen: { getAllDisplays: () => [DISPLAY] },
     systemPreferences: {
       isTrustedAccessibilityClient: (prompt) => {
         posted.push(`trusted? ${prompt}`)
@@ -569,6 +577,7 @@ const ownWindow = (title: string, width: number) => ({
   bounds: { x: 0, y: 0, width, height: 100 },
 })
 const velmoLink = ownWindow('VelmoLink', 200)
+const overlay = ownWindow('VelmoLink Overlay', 100)
 const notes = { id: 1, title: 'VelmoLink', bounds: { x: 0, y: 0, width: 100, height: 100 } }
 const clickAt = (x: number): InputAction => ({ type: 'clickAt', x, y: 50 })
 const drag: InputAction = {
@@ -580,8 +589,14 @@ const drag: InputAction = {
 }
 
 const uninstaller = { ...notes, title: 'VelmoLink Uninstall' }
-type Reach = { what: string; windows: SystemWindow[]; action: InputAction; isDone: boolean }
-test.each<Reach & { platform?: string }>([
+type Reach = {
+  what: string
+  platform?: string
+  windows: SystemWindow[]
+  action: InputAction
+  isDone: boolean
+}
+test.each<Reach>([
   { what: 'a key', windows: [velmoLink, notes], action: enter, isDone: false },
   {
     what: 'text',
@@ -611,19 +626,19 @@ test.each<Reach & { platform?: string }>([
   { what: 'a click beside it', windows: [velmoLink], action: clickAt(250), isDone: true },
   {
     what: 'a click through the overlay',
-    windows: [ownWindow('VelmoLink Overlay', 100), notes],
+    windows: [overlay, notes],
     action: clickAt(50),
     isDone: true,
   },
   {
     what: 'a key while only the overlay is left',
-    windows: [ownWindow('VelmoLink Overlay', 100), notes],
+    windows: [overlay, notes],
     action: enter,
     isDone: true,
   },
   {
     what: 'a chord that quits it while only the overlay is left',
-    windows: [ownWindow('VelmoLink Overlay', 100), notes],
+    windows: [overlay, notes],
     action: { type: 'keyTap', key: 'q', modifiers: ['command'] },
     isDone: false,
   },
@@ -642,8 +657,17 @@ test.each<Reach & { platform?: string }>([
     action: clickAt(50),
     isDone: false,
   },
-])("$what reaches no window of the program's own: $isDone", async ({ platform, ...row }) => {
-  const { windows, action, isDone } = row
+  ...[
+    { front: 'it', platform: 'darwin', y: 10, windows: [overlay, notes], isDone: false },
+    { front: 'it, below the bar', platform: 'darwin', y: 40, windows: [overlay], isDone: true },
+    { front: 'another program', platform: 'darwin', y: 10, windows: [notes], isDone: true },
+    { front: 'it, without such a bar', y: 10, windows: [overlay, notes], isDone: true },
+  ].map(({ front, y, ...row }) => {
+    const action: InputAction = { type: 'clickAt', x: 150, y }
+    return { what: `a click on the menu bar of ${front}`, action, ...row }
+  }),
+])("$what reaches no window of the program's own: $isDone", async (row) => {
+  const { windows, action, isDone, platform } = row
   const { run, posted } = setUp({ windows, platform })
   const result = await run(action)
   const presses = posted.filter((line) => /^(mouseClick|mouseToggle|keyTap)/.test(line))

@@ -1,17 +1,20 @@
-import type { Point } from '../platform/desktop'
+import type { Point, Screen } from '../platform/desktop'
 import { OVERLAY_TITLE } from '../platform/overlayWindows'
 import type { Platform } from '../platform/platform'
 import { isOwnUninstaller } from '../windows/inputGuards'
 import { createWindowList, findWindowAt } from '../windows/windowList'
 
-type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & { platform: string }
+type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
+  platform: string
+  screen?: Pick<Screen, 'getAllDisplays'>
+}
 export type OwnWindows = ReturnType<typeof createOwnWindows>
 
 /**
  * Keeps the agent's input out of this program's own windows, where the user gives it orders: what a page talks a
  * model into must not count as the user's word.
  */
-export const createOwnWindows = ({ windowList, isOwnProcess, platform }: Dependencies) => {
+export const createOwnWindows = ({ windowList, isOwnProcess, platform, screen }: Dependencies) => {
   const { listOpenWindows, nativeActiveWindow, isOwnWindow } = createWindowList({
     windowList,
     isOwnProcess,
@@ -24,23 +27,41 @@ export const createOwnWindows = ({ windowList, isOwnProcess, platform }: Depende
     (await listOpenWindows()).filter(
       (window) => window.title !== OVERLAY_TITLE || !isOwnWindow(window),
     )
+  /** On macOS the menu of the program in front lies along the top of each display. */
+  const isInMenuBar = ({ x, y }: Point) =>
+    platform === 'darwin' &&
+    (screen?.getAllDisplays() ?? []).some(({ bounds, workArea }) => {
+      const isWithin = x >= bounds.x && x < bounds.x + bounds.width
+      return isWithin && y >= bounds.y && y < workArea.y
+    })
+
   return {
     assertKeysGoElsewhere: async (key: string, modifiers: string[] = []) => {
       const front = await nativeActiveWindow()
       // An action of the same batch may have started it.
       if (isOwnUninstaller(front, platform)) refuse()
       if (!isOwnWindow(front)) return
-      // On macOS the program stays in front when its main window is minimized, and this would quit it.
-      if (key === 'q' && modifiers.includes('command')) refuse()
+      if (IN_MENU.some((chord) => chord.key === key && modifiers.includes(chord.modifier))) refuse()
       if ((await listWindows()).some((window) => isOwnWindow(window) && window.bounds.width))
         refuse()
     },
     assertClickGoesElsewhere: async (place: Point | null) => {
-      const window = place && findWindowAt(await listWindows(), place)
+      if (!place) return
+      const window = findWindowAt(await listWindows(), place)
       if (isOwnWindow(window) || isOwnUninstaller(window, platform)) refuse()
+      if (isInMenuBar(place) && isOwnWindow(await nativeActiveWindow())) refuse()
     },
   }
 }
+
+/**
+ * On macOS the program stays in front when its main window is minimized. These quit it there, or lead into its menu, from
+ * which it can be quit.
+ */
+const IN_MENU = [
+  { key: 'q', modifier: 'command' },
+  { key: 'f2', modifier: 'control' },
+]
 
 const NOT_THERE =
   "Not done: it would have gone to VelmoLink's own window, which only the user may use. Bring the window you need to the front with focusWindow, and carry on there."
