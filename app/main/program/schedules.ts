@@ -45,7 +45,6 @@ export const createSchedules = ({
   const { mainWindow, pages, tray } = shell
   const { signInsAndOuts, callApi, projects, reports } = service
   const velmoSchedules = createVelmoSchedulesController({
-    settings,
     userDataPath,
     callApi,
     signInsAndOuts,

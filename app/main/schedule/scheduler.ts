@@ -24,13 +24,12 @@ import type { VelmoSchedules } from './velmoSchedules'
 type Dependencies = Clock &
   Pick<Gates, 'isAwaitingTopUp'> & {
     settings: Pick<Settings, 'getAll'>
-    schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove'> &
-      Partial<Pick<VelmoSchedules, 'mayBeSaved'>>
+    schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove' | 'mayBeSaved'>
     /** Brings the account's rows and tasks up to date before one of them runs, as far as that goes quickly. */
-    syncRows?: () => Promise<{ ok: boolean; offline?: true }>
+    syncRows: () => Promise<{ ok: boolean; offline?: true }>
     projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'>
     reporter: Pick<RunReports, 'reportTaskMissing'>
-    tray?: Pick<TrayController, 'setState'>
+    tray: Pick<TrayController, 'setState'>
     userDataPath: string
     getMainWindow: () => MainWindow | null
     isAgentRunInFlight: Gates['isAgentBusy']
@@ -39,13 +38,13 @@ type Dependencies = Clock &
     isScreenLocked: () => boolean
     /** Calls the listener after each sleep of the computer. */
     onSystemResume: (listener: () => void) => unknown
-    endScreenSaver?: () => void
+    endScreenSaver: () => void
     locale: () => string
     localZone?: () => string
     /** Tells the main page to run a task. */
     sendFire?: (fire: ScheduleFire) => void
     emitScheduleState: (state: ScheduleState) => void
-    debug?: Debug
+    debug: Debug
   }
 type MainWindow = {
   isDestroyed: () => boolean
@@ -57,23 +56,23 @@ export type Scheduler = ReturnType<typeof createScheduler>
 export const createScheduler = ({
   settings,
   schedules,
-  syncRows = async () => ({ ok: true }),
+  syncRows,
   projects,
   reporter,
-  tray = { setState: () => {} },
+  tray,
   getMainWindow,
   isAgentRunInFlight,
   isAwaitingTopUp,
   getIdleSeconds,
   isScreenLocked,
   onSystemResume,
-  endScreenSaver = () => {},
+  endScreenSaver,
   userDataPath,
   locale,
   localZone,
   sendFire = (fire) => ifThere(getMainWindow())?.webContents.send(IPC.Events.ScheduleFire, fire),
   emitScheduleState,
-  debug = () => {},
+  debug,
   now = Date.now,
   setTimer,
   clearTimer,

@@ -68,7 +68,6 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
   }
 
   const schedules = createVelmoSchedulesController({
-    settings,
     callApi,
     signInsAndOuts,
     userDataPath,

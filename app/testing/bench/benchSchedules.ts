@@ -70,6 +70,7 @@ const startScheduler = async (userDataPath: string, load: LoadProjects, count: n
     isAwaitingTopUp: () => false,
     getIdleSeconds: () => 0,
     isScreenLocked: () => false,
+    endScreenSaver: unused,
     onSystemResume: (listener) => {
       wake = listener
     },

@@ -13,7 +13,7 @@ import type { PendingRuns } from './pendingRuns'
 import type { ScheduleLocal } from './scheduleLocal'
 
 type Dependencies = Pick<Clock, 'now'> & {
-  schedules: Pick<VelmoSchedules, 'save' | 'remove'> & Partial<Pick<VelmoSchedules, 'mayBeSaved'>>
+  schedules: Pick<VelmoSchedules, 'save' | 'remove' | 'mayBeSaved'>
   projects: Pick<VelmoProjects, 'load'>
   rows: AccountRows
   local: ScheduleLocal
@@ -59,7 +59,7 @@ export const createScheduleEdits = ({
           row.task_id === taskId &&
           rowKey(row) === rowKey(timing),
       )
-    const isTriedAgain = !scheduledTaskId && schedules.mayBeSaved?.({ task_id: taskId, ...timing })
+    const isTriedAgain = !scheduledTaskId && schedules.mayBeSaved({ task_id: taskId, ...timing })
     if (hasTwin && !isTriedAgain) return failed('This task is already scheduled at that time.')
     const taskName = findTaskById(await projects.load(), taskId)?.qualifiedName ?? label
     if (!taskName) return failed('Task not found - refresh your projects and try again.')
