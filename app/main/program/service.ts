@@ -47,16 +47,17 @@ export const createService = ({ stores, shell }: Dependencies) => {
   })
   reports.flush().catch((error) => debug('runReport.failed', summarizeError(error)))
 
-  const { sweep: sweepInterruptedRuns } = createInterruptedRuns({
+  const { sweep: sweepInterruptedRuns, sweepOnce } = createInterruptedRuns({
     storage,
     conversationOwner,
     reports,
     debug,
     onChanged: (ids) => pages.tell(IPC.Events.ConversationsChanged, { ids }),
   })
-  sweepInterruptedRuns().catch((error) =>
-    debug('run.interruptedSweepFailed', summarizeError(error)),
-  )
+  const sweepShownChats = () => {
+    sweepOnce().catch((error) => debug('run.interruptedSweepFailed', summarizeError(error)))
+  }
+  sweepShownChats()
 
   return {
     signInsAndOuts,
@@ -66,5 +67,6 @@ export const createService = ({ stores, shell }: Dependencies) => {
     syncUntilReviewed,
     reports,
     sweepInterruptedRuns,
+    sweepShownChats,
   }
 }

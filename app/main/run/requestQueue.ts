@@ -17,7 +17,7 @@ type Dependencies = {
   writing: Pick<Writing, 'finish'>
   scheduler: Pick<Scheduler, 'noteRunStarted'>
   account: Pick<VelmoAccount, 'noteOutOfCredits'>
-  /** Closes the runs that began before then, and on which nobody works. Without an owner they are the present user's. */
+  /** Closes the runs in the owner's chats that began before then, and on which nobody works. */
   sweepInterruptedRuns: (before: number, owner?: string) => Promise<unknown>
   debug: Debug
 }
@@ -91,8 +91,9 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     /** Forgets the card of a page that has gone, and the one on which the present request may yet end. */
     loseCard: () =>
       betweenRequests(async () => {
+        if (!card) return
         // By now its user may have chosen another provider, or signed out.
-        const owner = card?.owner
+        const { owner } = card
         card = null
         sweepInterruptedRuns(Date.now(), owner).catch(logFailure)
       }),

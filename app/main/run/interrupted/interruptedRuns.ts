@@ -164,10 +164,19 @@ export const createInterruptedRuns = ({
     return { ...counts, changed: [...new Set([...idsOf([...closed, ...reported]), ...answered])] }
   }
 
+  /** Whose chats were looked through since the program has started. */
+  const swept = new Set<string>()
+  /** Closes the runs of earlier processes, or all that began before a time. */
+  const sweep = (before: number | null = null, owner = conversationOwner()) => {
+    swept.add(owner)
+    return inOrder('sweep', () => sweepChats(before, owner))
+  }
   return {
-    /** Closes the runs of earlier processes, or all that began before a time. */
-    sweep: (before: number | null = null, owner = conversationOwner()) =>
-      inOrder('sweep', () => sweepChats(before, owner)),
+    sweep,
+    /** To be called when chats are shown, which may be those of somebody else than at the start. */
+    sweepOnce: async () => {
+      if (!swept.has(conversationOwner())) await sweep()
+    },
   }
 }
 
