@@ -58,36 +58,35 @@ export const createConnectionDefinitions = ({ ask, cache, syncAnew }: Dependenci
 
 const createNewDefinitions = ({ ask, cache, syncAnew }: Dependencies) => {
   const lostAnswers = createLostAnswers()
-  /** Finds what the review has approved. Null while it has not. */
-  const findIn = async <Found>(projectId: string, find: (project: Project) => Found) => {
-    const synced = await syncAnew()
-    if (!synced.ok) return synced
-    const project = findCachedProject(await cache.load(), projectId)
-    return project && find(project)
-  }
-  return {
-    createProjectApi: (projectId: string, definition: object) =>
-      lostAnswers.makeOnce(JSON.stringify([projectId, definition]), {
-        find: () =>
-          findIn(projectId, ({ apis }) => {
-            const api = apis.find(isOf(definition, API_FIELDS))
-            return api ? { ok: true as const, api } : null
-          }),
-        make: () => ask(OneApiSchema, 'POST', `${routeOfProject(projectId)}/apis`, definition),
+  /** Where an earlier try may have saved it, `find` looks in the project for what the review has approved. */
+  const createIn =
+    <Answer extends object>(
+      list: 'apis' | 'mcp-servers',
+      answer: z.ZodType<Answer>,
+      find: (project: Project, definition: object) => Answer | undefined,
+    ) =>
+    (projectId: string, definition: object) =>
+      lostAnswers.makeOnce<{ ok: true } & Answer>(JSON.stringify([projectId, definition]), {
+        find: async () => {
+          const synced = await syncAnew()
+          if (!synced.ok) return synced
+          const project = findCachedProject(await cache.load(), projectId)
+          const found = project && find(project, definition)
+          return found ? { ok: true, ...found } : null
+        },
+        make: () => ask(answer, 'POST', `${routeOfProject(projectId)}/${list}`, definition),
         underReview: UNDER_REVIEW,
-      }),
+      })
 
-    createProjectMcp: (projectId: string, definition: object) =>
-      lostAnswers.makeOnce(JSON.stringify([projectId, definition]), {
-        find: () =>
-          findIn(projectId, ({ mcp_servers }) => {
-            const server = mcp_servers.find(isOf(definition, MCP_FIELDS))
-            return server ? { ok: true as const, mcp_server: server } : null
-          }),
-        make: () =>
-          ask(OneMcpSchema, 'POST', `${routeOfProject(projectId)}/mcp-servers`, definition),
-        underReview: UNDER_REVIEW,
-      }),
+  return {
+    createProjectApi: createIn('apis', OneApiSchema, ({ apis }, definition) => {
+      const api = apis.find(isOf(definition, API_FIELDS))
+      return api && { api }
+    }),
+    createProjectMcp: createIn('mcp-servers', OneMcpSchema, ({ mcp_servers }, definition) => {
+      const server = mcp_servers.find(isOf(definition, MCP_FIELDS))
+      return server && { mcp_server: server }
+    }),
   }
 }
 
