@@ -12,6 +12,7 @@ import {
 import { findRoutes } from '../planner/planSteps'
 import type { ApiSummary, McpSummary } from '../projects/projectsCache'
 import { chatConnections } from './forModels/chatConnections'
+import type { McpSessions } from './mcp/tools/toolCalls'
 
 const owner = 'ada@example.com'
 
@@ -257,6 +258,12 @@ test('no request goes out but through the client that the connections were given
   const list = { owner, cache: null, ref, previous: null }
   expect(await fetchToolsFor(list)).toMatchObject({ ok: true })
   expect(await tryConnection({ owner, conn })).toMatchObject({ ok: true })
+  const sessions: McpSessions = new Map()
+  const [op] = conn.ops
+  if (op) await connectors.call({ owner, conn, op, args: {}, sessions })
+  expect(sessions.size).toBe(1)
+  // Whoever holds a session can use it without the connections.
+  for (const session of sessions.values()) await session.listTools()
   await signOut(owner, conn)
   expect([asked('/token'), asked('/revoke')]).toEqual([['ada', 'ada+'], ['ada++']])
 

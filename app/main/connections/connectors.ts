@@ -1,4 +1,4 @@
-import type { HttpClient } from '../platform/webRequest'
+import { allThrough, type HttpClient } from '../platform/webRequest'
 import type { VelmoProjects } from '../projects/velmoProjects'
 import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'
@@ -64,16 +64,16 @@ export const createConnectorsController = ({
   const grants = createGrants({ file, seals, debug })
   const lists = createConnectionLists({ file, keys, platform })
   const runConnections = createRunConnections({ lists, projects, debug })
-  const signIns = createSavedSignIns({ credentials, fetchImpl, debug })
+  const signIns = createSavedSignIns({ credentials, debug })
   const personal = createPersonalConnections({
     file,
     seals,
     forgetKey: signIns.forgetKey,
     debug,
   })
-  const { headersFor } = createServerHeaders({ signIns, keys, fetchImpl, debug })
+  const { headersFor } = createServerHeaders({ signIns, keys, debug })
   const { scopeFor, endIfNotEnough } = createFurtherAccess({ signIns })
-  const toolLists = createToolLists({ appVersion, fetchImpl })
+  const toolLists = createToolLists({ appVersion })
   const savedToolLists = createSavedToolLists({
     lists,
     keys,
@@ -88,10 +88,9 @@ export const createConnectorsController = ({
     headersFor,
     endIfNotEnough,
     appVersion,
-    fetchImpl,
     debug,
   })
-  const trials = createTrials({ call: calls.call, keys, fetchImpl, debug })
+  const trials = createTrials({ call: calls.call, keys, debug })
 
   /** Saves a key for the hosts that the connection calls, as far as its user was told of them. */
   const saveKeyByRef = async ({
@@ -106,7 +105,7 @@ export const createConnectorsController = ({
     return keys.saveKey(account.owner, connection, secret, hosts)
   }
 
-  return {
+  const connectors = {
     listPersonal: personal.listPersonal,
     savePersonalApi: personal.savePersonalApi,
     savePersonalMcp: personal.savePersonalMcp,
@@ -117,7 +116,7 @@ export const createConnectorsController = ({
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,
     saveKeyByRef,
-    signIn: createServerSignIn({ file, scopeFor, openExternal, fetchImpl, debug }),
+    signIn: createServerSignIn({ file, scopeFor, openExternal, debug }),
     saveSignIn: signIns.saveSignIn,
     signOut: signIns.signOut,
 
@@ -146,4 +145,5 @@ export const createConnectorsController = ({
     letGo: file.letGo,
     paths: { storePath: file.path },
   }
+  return allThrough(connectors, { fetchImpl })
 }

@@ -1,6 +1,6 @@
 import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
-import { type HttpClient, jsonBody, send } from '../../../platform/webRequest'
+import { jsonBody, send } from '../../../platform/webRequest'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { mcpError } from './mcpError'
 
@@ -21,7 +21,7 @@ export type Session = {
   serverInfo: unknown
 }
 
-type Server = HttpClient & {
+type Server = {
   url: string
   headers: HeaderTexts | HeaderSource
   timeoutMs: number
@@ -30,7 +30,7 @@ type Message = { id?: number; method: string; params?: object }
 type Circumstances = { session: Session | null; signal?: AbortSignal }
 
 /** Single messages to an MCP server, each with the user's credentials and the headers of its session. */
-export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server) => {
+export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const isSignedIn = typeof headers === 'function'
   /** Every key and token that the server was sent so far, and may repeat. */
   const sentKeys = new Set<string>()
@@ -58,7 +58,6 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
       body: jsonBody({ jsonrpc: '2.0', ...message }),
       timeoutMs,
       signal,
-      fetchImpl,
     }
     const readReply = async (res: Response, chunks: AsyncIterable<Uint8Array>): Promise<Reply> => {
       if (REDIRECTS.includes(res.status)) throw redirected(url, res)
@@ -103,7 +102,6 @@ export const createMcpRequests = ({ url, headers, timeoutMs, fetchImpl }: Server
       method: 'DELETE',
       headers: { ...credentials, ...sessionHeaders(session) },
       timeoutMs: CLOSE_TIMEOUT_MS,
-      fetchImpl,
     }
     await send(url, request, () => {}).catch(() => {})
   }

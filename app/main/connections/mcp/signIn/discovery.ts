@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { withoutEndSlashes } from '../../../../shared/address'
 import { wholeListOf } from '../../../../shared/lists'
-import type { HttpClient } from '../../../platform/webRequest'
+import { type HttpClient, sendThrough } from '../../../platform/webRequest'
 import { createMcpClient } from '../mcpClient/mcpClient'
 import type { McpError } from '../mcpClient/mcpError'
 import { findServiceDetails } from './serviceDetails'
@@ -30,19 +30,19 @@ const ResourceSchema = z.object({
 })
 
 /** How one signs in to the MCP server at an address, or null when it takes no sign-in. */
-export const discover = async (
-  url: string,
-  client: HttpClient = {},
-): Promise<SignInServer | null> => {
-  const refusal = await askAsNobody(url, client)
+export const discover = (url: string, client: HttpClient = {}) =>
+  sendThrough(client, () => findSignIn(url))
+
+const findSignIn = async (url: string): Promise<SignInServer | null> => {
+  const refusal = await askAsNobody(url)
   if (refusal?.status !== 401) return null
   const challenge = parseChallenge(refusal.challenge ?? null)
 
   const places = resourceUrls(url, challenge.resource_metadata)
   // Where it cannot be had, the server's own address is asked next.
-  const about = await findPublished(places, ResourceSchema, client).catch(() => null)
+  const about = await findPublished(places, ResourceSchema).catch(() => null)
   const { origin, href } = new URL(url)
-  const service = await findServiceDetails(about?.authorization_servers[0] || origin, client)
+  const service = await findServiceDetails(about?.authorization_servers[0] || origin)
   if (!service) {
     if (!about) return null
     throw signInError('the server asks for a sign-in but its sign-in service publishes no details')
@@ -80,8 +80,8 @@ const isFor = (resource: string, url: string) => {
 }
 
 /** A server that wants a sign-in refuses to begin a session, or to list its tools in one, and says where. */
-const askAsNobody = async (url: string, { fetchImpl }: HttpClient) => {
-  const client = createMcpClient({ url, timeoutMs: REQUEST_TIMEOUT_MS, fetchImpl })
+const askAsNobody = async (url: string) => {
+  const client = createMcpClient({ url, timeoutMs: REQUEST_TIMEOUT_MS })
   const refusal = await client.listTools().then(
     () => null,
     (error: McpError) => error,

@@ -1,18 +1,17 @@
 import { lookUp } from '../../../../shared/lookUp'
-import type { HttpClient } from '../../../platform/webRequest'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import type { SignInServer } from './discovery'
 import { register } from './registration'
 
-type Dependencies = HttpClient & { file: Pick<ConnectorsFile, 'readClients' | 'changeClients'> }
+type Dependencies = { file: Pick<ConnectorsFile, 'readClients' | 'changeClients'> }
 
 /** What sign-in services know this program as. It is registered with each of them once. */
-export const createSavedRegistrations = ({ file, fetchImpl }: Dependencies) => {
+export const createSavedRegistrations = ({ file }: Dependencies) => {
   const findClient = async ({ registrationEndpoint }: SignInServer) =>
     lookUp(await file.readClients(), registrationEndpoint) ?? null
 
   const registerAt = async (server: SignInServer, redirectUri: string) => {
-    const client = await register(server, { redirectUri, fetchImpl })
+    const client = await register(server, { redirectUri })
     // The file is no place for a secret, so the next sign-in registers again.
     if (!client.clientSecret) {
       await file.changeClients((clients) => {

@@ -1,6 +1,5 @@
 import { hostOf } from '../../../../shared/address'
 import { unlessAborted } from '../../../../shared/unlessAborted'
-import type { HttpClient } from '../../../platform/webRequest'
 import type { Debug } from '../../../state/debugLog'
 import type { ConnectorsFile } from '../../saved/connectorsFile'
 import type { FurtherAccess } from '../furtherAccess'
@@ -10,7 +9,7 @@ import { signIn } from './signIn'
 import { type SignInError, signInError } from './signInError'
 import { revoke } from './tokens'
 
-type Dependencies = HttpClient & {
+type Dependencies = {
   /** All that a sign-in to a server has to allow. */
   scopeFor: FurtherAccess['scopeFor']
   file: Pick<ConnectorsFile, 'readClients' | 'changeClients'>
@@ -26,17 +25,11 @@ type Request = {
 }
 
 /** Signs the user in to MCP servers of which nothing but the address is known. Nothing of it is saved. */
-export const createServerSignIn = ({
-  file,
-  scopeFor,
-  openExternal,
-  fetchImpl,
-  debug,
-}: Dependencies) => {
-  const { findClient, registerAt, forgetClient } = createSavedRegistrations({ file, fetchImpl })
+export const createServerSignIn = ({ file, scopeFor, openExternal, debug }: Dependencies) => {
+  const { findClient, registerAt, forgetClient } = createSavedRegistrations({ file })
 
   const signInAt = async ({ url, name, signal }: Request) => {
-    const found = await discover(url, { fetchImpl })
+    const found = await discover(url)
     if (!found) {
       throw signInError('this server does not ask for a sign-in - it takes a key, or none')
     }
@@ -44,7 +37,6 @@ export const createServerSignIn = ({
     const options = {
       registerAt: (redirectUri: string) => registerAt(server, redirectUri),
       openExternal,
-      fetchImpl,
       signal,
       serverName: name || hostOf(url),
     }
@@ -68,7 +60,7 @@ export const createServerSignIn = ({
     } catch (thrown) {
       // Its tokens may still come. Nobody would use them, but they would stay good.
       signingIn.then(
-        (record) => revoke(record, { fetchImpl }),
+        (record) => revoke(record),
         () => {},
       )
       const error = signal?.aborted

@@ -1,6 +1,5 @@
 import { z } from 'zod'
 import { withoutEndSlashes } from '../../../../shared/address'
-import type { HttpClient } from '../../../platform/webRequest'
 import { findPublished, OptionalText } from './signInService'
 
 const DetailsSchema = z.object({
@@ -14,7 +13,7 @@ const DetailsSchema = z.object({
 })
 
 /** What the sign-in service at an address publishes about itself, or null. */
-export const findServiceDetails = async (address: string, client: HttpClient) => {
+export const findServiceDetails = async (address: string) => {
   // Anybody can claim to be another service, lead the user to its page, and ask for the codes that it gives. Some are
   // that service, at a second address: then codes and tokens go to the first.
   const isTrusted = (endpoint: string, issuer = address) =>
@@ -23,7 +22,7 @@ export const findServiceDetails = async (address: string, client: HttpClient) =>
   const schema = DetailsSchema.refine((details) =>
     isTrusted(details.token_endpoint, details.issuer),
   )
-  const details = await findPublished(metadataUrls(address), schema, client)
+  const details = await findPublished(metadataUrls(address), schema)
   if (!details) return null
   const { issuer = address, revocation_endpoint: revocation } = details
   return {

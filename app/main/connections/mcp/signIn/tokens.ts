@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import type { HttpClient } from '../../../platform/webRequest'
+import { type HttpClient, sendThrough } from '../../../platform/webRequest'
 import type { SignInServer } from './discovery'
 import type { Registration } from './registration'
 import { signInError } from './signInError'
@@ -34,18 +34,15 @@ const TokensSchema = z.object({
 export const requestTokens = async (
   source: TokenSource & { refreshToken?: string | null },
   grant: Grant,
-  { fetchImpl }: HttpClient = {},
 ): Promise<TokenRecord> => {
   const { clientSecret = '', resource, tokenEndpoint } = source
   const { grant_type, redirect_uri, ...granted } = grant
   const secrets = { ...granted, clientSecret }
   const { id, secret, login } = credentialsOf(source)
   const form = new URLSearchParams({ ...grant, ...id, resource, ...secret })
-  const answer = await postToService(tokenEndpoint, form, { secrets, login, fetchImpl }).catch(
-    (error) => {
-      throw signInUnreachable(error)
-    },
-  )
+  const answer = await postToService(tokenEndpoint, form, { secrets, login }).catch((error) => {
+    throw signInUnreachable(error)
+  })
   const { res, json, error, reason } = answer
   const { data } = TokensSchema.safeParse(json)
   if (!res.ok || !data) {
@@ -96,7 +93,7 @@ export const refresh = async (
     throw signInError('the sign-in has ended and cannot be renewed', { signedOut: true })
   }
   const grant = { grant_type: 'refresh_token', refresh_token: refreshToken }
-  return requestTokens(record, grant, client)
+  return sendThrough(client, () => requestTokens(record, grant))
 }
 
 export const isFresh = (
@@ -105,7 +102,7 @@ export const isFresh = (
 ) => Boolean(accessToken) && (!expiresAt || expiresAt - REFRESH_SKEW_MS > now)
 
 /** Withdraws a sign-in where it can be. Answers whether that worked, and never fails. */
-export const revoke = async (record: TokenRecord, { fetchImpl }: HttpClient = {}) => {
+export const revoke = async (record: TokenRecord, client: HttpClient = {}) => {
   const { revocationEndpoint, refreshToken, accessToken } = record
   if (!revocationEndpoint) return false
   const { id, secret, login } = credentialsOf(record)
@@ -115,7 +112,7 @@ export const revoke = async (record: TokenRecord, { fetchImpl }: HttpClient = {}
     ...id,
     ...secret,
   })
-  return postToService(revocationEndpoint, form, { login, fetchImpl }).then(
+  return sendThrough(client, () => postToService(revocationEndpoint, form, { login })).then(
     ({ res }) => res.ok,
     () => false,
   )

@@ -1,6 +1,5 @@
 import type { ToolList } from '../../../../shared/records/toolList'
 import { maskTexts } from '../../../platform/keysInTexts'
-import type { HttpClient } from '../../../platform/webRequest'
 import { type Auth, authHeaders } from '../../connection/auth'
 import { usableTools } from '../../connection/operations/toolOperations'
 import { createMcpClient, type McpServer } from '../mcpClient/mcpClient'
@@ -14,9 +13,9 @@ type UnsavedServer = Auth & { url: string; key: string | null }
 export type ToolLists = ReturnType<typeof createToolLists>
 
 /** Asks MCP servers for their tools. Whatever goes wrong is an answer. */
-export const createToolLists = ({ appVersion, fetchImpl }: HttpClient & { appVersion: string }) => {
+export const createToolLists = ({ appVersion }: { appVersion: string }) => {
   const listMcpTools = async ({ previous, ...server }: McpServer & Earlier): Promise<ToolList> => {
-    const client = createMcpClient({ ...server, clientVersion: appVersion, fetchImpl })
+    const client = createMcpClient({ ...server, clientVersion: appVersion })
     try {
       const { tools, protocolVersion } = await client.listTools()
       // A server may repeat what it was sent, and the list is saved, and shared with others.
@@ -41,7 +40,7 @@ export const createToolLists = ({ appVersion, fetchImpl }: HttpClient & { appVer
     const list = await listMcpTools({ url, headers, previous })
     const isKeySent = Object.keys(headers).length > 0
     if (list.ok || list.kind !== 'auth' || isKeySent) return list
-    return discover(url, { fetchImpl }).then(
+    return discover(url).then(
       (server) => ({ ...list, signIn: server !== null }),
       // Without a kind, the card shows the reason.
       (error) => ({ ok: false, signIn: false, error: error.message }),
