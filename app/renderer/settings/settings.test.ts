@@ -47,10 +47,7 @@ test.each([
     // The name of the provider begins with this letter.
     choose: () => type('m'),
     goToKey: () => press('Tab'),
-    goToMemory: async () => {
-      await reach(tab('General'))
-      await press('Up', 'Down', 'Down')
-    },
+    goToMemory: () => press('shift+Tab', 'Up', 'Down', 'Down'),
     goToFact: () => reach(newFact),
     forgetIt: () => press('shift+Tab', 'Return'),
     save: () => press('Return'),

@@ -11,6 +11,8 @@ export const createSettingsTabs = () => {
     for (const tab of tabs) {
       const isSelected = tab.dataset.settingsTab === name
       tab.ariaSelected = String(isSelected)
+      // Tab leads to the section that is shown, and the arrow keys from there to the others.
+      tab.tabIndex = isSelected ? 0 : -1
       const panel = document.getElementById(tab.getAttribute('aria-controls') ?? '')
       if (panel) panel.hidden = !isSelected
     }
