@@ -9,7 +9,10 @@ const MOST_TRIES = 20
 
 type PageView = { page: Pick<Page, 'session'> }
 type View = PageView & {
-  native: Pick<NativeWindow, 'show' | 'focus' | 'hasFocus' | 'onReturn' | 'returnAgain'>
+  native: Pick<
+    NativeWindow,
+    'show' | 'focus' | 'renewFocus' | 'hasFocus' | 'onReturn' | 'returnAgain'
+  >
 }
 
 /** The focus often comes before Chromium knows that the window is back, and then the page would get no keys. */
@@ -31,13 +34,18 @@ export const restoreWindow = async (view: View) => {
 
 /** Gives the keyboard also to a window that its user brings back, and to a new one. */
 export const followReturns = (view: View) => {
+  let isNew = true
   const insist = async () => {
     for (let tries = 0; tries < MOST_TRIES; tries++) {
       // To insist would take the focus from a user who has gone on to another window.
       if (!(await view.native.hasFocus())) break
       giveKeys(view)
       await sleep(AGAIN_MS)
-      if (await hasKeys(view)) return
+      if (!(await hasKeys(view))) continue
+      // Chromium tells screen readers of no focus that came before it knew that the window is back.
+      if (!isNew) await view.native.renewFocus()
+      isNew = false
+      return
     }
     view.native.returnAgain()
   }

@@ -3,6 +3,8 @@ import { ask, type XServer } from './xServer'
 const ALL_WORKSPACES = 0xffffffff
 /** Who asks for the focus: the window manager gives it to a pager while another window is in use, too. */
 const PAGER = 2
+/** What an event says when the focus moves between two programs. */
+const BETWEEN_PROGRAMS = 3
 
 type Dependencies = { xServer: XServer; id: number }
 
@@ -40,6 +42,14 @@ export const createWindowFocus = ({ xServer, id }: Dependencies) => {
       })
     return taking
   }
+  const hasFocus = async () => {
+    const { focus } = await ask<{ focus: number }>((answered) => X.GetInputFocus(answered))
+    return focus === id
+  }
+  /** Tells only the window's own program. */
+  const tellProgram = (name: 'FocusIn' | 'FocusOut') =>
+    X.SendEvent(id, 0, 0, { name, wid: id, detail: BETWEEN_PROGRAMS, mode: 0 })
+
   return {
     focus,
     focusAgain: () => {
@@ -49,9 +59,14 @@ export const createWindowFocus = ({ xServer, id }: Dependencies) => {
     forget: () => {
       isWanted = false
     },
-    hasFocus: async () => {
-      const { focus } = await ask<{ focus: number }>((answered) => X.GetInputFocus(answered))
-      return focus === id
+    hasFocus,
+    /** Has the window's program see the focus go and come again, while for everybody else it stays. */
+    renew: async () => {
+      if (!(await hasFocus())) return
+      tellProgram('FocusOut')
+      tellProgram('FocusIn')
+      // The user may have gone to another window just before, and that was told already.
+      if (!(await hasFocus())) tellProgram('FocusOut')
     },
   }
 }
