@@ -65,7 +65,7 @@ test('half-written feedback stays while the chat is read again, and a new goal p
   const { answer } = await nextStep()
   expect(await thread.getByText('What went wrong?').count()).toBe(0)
   answer({ ok: true, kind: 'message' })
-  await thread.getByText('Did Velmo help?').waitFor()
+  await thread.getByRole('group', { name: 'Did Velmo help?' }).waitFor()
 })
 
 test('the instructions of a skill open and close under the keyboard', async () => {

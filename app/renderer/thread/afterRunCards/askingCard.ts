@@ -7,6 +7,7 @@ export type AskingCard = () => TemplateResult | typeof nothing
 
 type Button = { label: string; onClick: () => void; isPrimary?: boolean; isDisabled?: boolean }
 type Ending = { heading: string; note?: string }
+type Content = { heading: string; body: TemplateResult | typeof nothing }
 
 /** A card after a run. The user may answer it, or leave it alone. */
 export const createAskingCard = () => {
@@ -40,17 +41,21 @@ export const createAskingCard = () => {
           ${label}
         </button>`,
     )
+  const lastWords = ({ heading, note }: Ending): Content => ({
+    heading,
+    body: note ? html`<p class="small muted">${note}</p>` : nothing,
+  })
   /** The card with its question, and once it has ended, with its last words. */
-  const view = (question: () => TemplateResult) => {
+  const view = (question: () => Content) => {
     if (ending.value === 'gone') return nothing
-    const content = ending.value
-      ? html`
-          <strong>${ending.value.heading}</strong>
-          ${ending.value.note ? html`<p class="small muted">${ending.value.note}</p>` : nothing}`
-      : html`
-          ${question()}
-          ${error.value ? html`<p class="small error tone" role="alert">${error.value}</p>` : nothing}`
-    return html`<section class="bubble ask">${content}</section>`
+    const { heading, body } = ending.value ? lastWords(ending.value) : question()
+    // Whoever only hears its buttons is told what they answer.
+    return html`
+      <section class="bubble ask" role="group" aria-label=${heading}>
+        <strong>${heading}</strong>
+        ${body}
+        ${error.value ? html`<p class="small error tone" role="alert">${error.value}</p>` : nothing}
+      </section>`
   }
   return { isSending, error, send, end, buttons, view }
 }

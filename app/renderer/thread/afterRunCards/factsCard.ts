@@ -28,9 +28,9 @@ export const createFactsCard = ({ conversationId, facts, invoke }: Dependencies)
   const keep = () => commit(facts.map(({ id }) => id).filter((id) => !unticked.value.includes(id)))
 
   return () =>
-    view(
-      () => html`
-        <strong>Remembered these - keep?</strong>
+    view(() => ({
+      heading: 'Remembered these - keep?',
+      body: html`
         ${facts.map(
           ({ id, text }) => html`
             <label class="line">
@@ -51,7 +51,7 @@ export const createFactsCard = ({ conversationId, facts, invoke }: Dependencies)
             { label: 'Keep', onClick: keep, isPrimary: true },
           ])}
         </div>`,
-    )
+    }))
 }
 
 const keptText = (kept: number) => (kept === 0 ? 'Discarded.' : `Saved ${counted(kept, 'fact')}.`)

@@ -27,9 +27,9 @@ export const createSkillCard = ({ conversationId, skill, invoke }: Dependencies)
   }
 
   return () =>
-    view(
-      () => html`
-        <strong>I could reuse this next time</strong>
+    view(() => ({
+      heading: 'I could reuse this next time',
+      body: html`
         <div class="lines">
           <span class="strong">${skill_name}</span>
           <span class="small muted">${skill_description}</span>
@@ -49,5 +49,5 @@ export const createSkillCard = ({ conversationId, skill, invoke }: Dependencies)
             },
           ])}
         </div>`,
-    )
+    }))
 }
