@@ -29,8 +29,10 @@ const asked = (call: string) =>
 
 test('a page covers the chat, which keeps what was written, for as long as an account is there', async () => {
   await message.fill('Book a')
+  const isReadOut = page.locator('#news').getByText('Schedule').waitFor()
   await button('Schedule').click()
   await page.getByRole('heading', { name: 'Schedule' }).waitFor()
+  await isReadOut
   expect(await button('Schedule').getAttribute('aria-current')).toBe('page')
   await press('x', 'Escape')
   await button('Chats').click()
