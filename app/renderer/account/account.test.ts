@@ -224,6 +224,20 @@ test('out of credits, whoever is in the settings stays there, and no sentence ad
   await type('Escape')
 })
 
+test('whoever closes the news of empty credits and writes on at once has read it', async () => {
+  await type('Book a train', 'Return')
+  const { answer } = await nextStep()
+  answer({ ok: false, error: 'No credits.', errorCode: 'velmo_no_credits' })
+  await dialog("You're out of credits").waitFor()
+  await page.evaluate(() => {
+    document.querySelector<HTMLDialogElement>('dialog:modal')?.close()
+    // All this comes before the next picture, and with it the news that the dialog has closed.
+    dispatchEvent(new Event('input'))
+    dispatchEvent(new Event('submit'))
+  })
+  expect(await dialog("You're out of credits").isVisible()).toBe(false)
+})
+
 test('a code that is refused late does not mark what is typed by then', async () => {
   await signIn('fay+unconfirmed@velmo.test')
   const code = page.getByRole('textbox', { name: '6-digit code' })
