@@ -20,7 +20,7 @@ import type { RunAgentStep } from './runAgentStep'
 type Dependencies = {
   chats: Chats
   settings: Pick<Settings, 'getNonSecret' | 'unlockApiKey'>
-  overlay: Pick<OverlayController, 'clearPlan'>
+  overlay: Pick<OverlayController, 'clearPlan' | 'setTurnState'>
   tray: Pick<TrayController, 'setState'>
   scheduler: Pick<Scheduler, 'noteRunResult'>
   driving: Pick<Driving, 'begin' | 'end'>
@@ -136,6 +136,8 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     const { result, words, trayState, runResult } = await work(request)
     const scheduledTaskId = scheduleOf(request, result)
     driving.end()
+    // What the small window tells of is over, also where the agent never had the desktop, or has spoken since.
+    await attempt(() => overlay.setTurnState('idle'))
     if (words && conversationId) await attempt(() => openChat(chats, conversationId).say(words))
     // Nobody may be looking at a scheduled run's chat, so the tray tells that it has failed.
     const hasFailed = scheduledTaskId && classifyRunResult(runResult) === 'failure'

@@ -122,7 +122,7 @@ export const startAgent = async (
       isShown: () => true,
       isOnStop: () => false,
       hide: () => {},
-      setTurnState: () => {},
+      setTurnState: (turn) => told('overlay', turn),
       bounds: () => null,
       clearPlan: () => {},
     },

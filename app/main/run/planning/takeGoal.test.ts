@@ -80,6 +80,8 @@ test.each<Case>([
   expect(memory).toMatchObject([{ kind: 'chat', user: goal, assistant: remembered }])
   expect(plan).toEqual(row.keepsPlan ? before : null)
   if (row.requests) expect(agent.service.modelRequests).toHaveLength(row.requests)
+  // The small window would go on counting how long it plans.
+  expect(agent.told).toHaveBeenCalledWith('overlay', 'idle')
 })
 
 test('what is planned can be added to and stopped, and planned again with a note', async () => {
