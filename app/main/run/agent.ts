@@ -130,6 +130,7 @@ export const createAgent = (dependencies: Dependencies) => {
       tray,
       scheduler,
       driving,
+      mainWindow,
       openRun,
       runAgentStep: createRunAgentStep({
         runStop,

@@ -66,6 +66,10 @@ export const restoreControllerAfterRun = ({
   }
 }
 
+/** Whether the user has closed or minimized it. */
+export const isPutAway = (win: Pick<BrowserWindow, 'isVisible' | 'isMinimized'>) =>
+  !win.isVisible() || win.isMinimized()
+
 export const bringOnScreen = (win: Pick<BrowserWindow, 'isMinimized' | 'restore' | 'show'>) => {
   if (win.isMinimized()) win.restore()
   win.show()
