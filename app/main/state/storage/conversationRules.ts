@@ -41,11 +41,12 @@ export const completeConversation = (conversation: Conversation) => {
   conversation.messages ??= []
   conversation.memory ??= []
   conversation.plan ??= null
-  if (conversation.plan) completePlan(conversation.plan)
+  if (conversation.plan) completePlan(conversation.plan, conversation.id)
   return conversation
 }
-const completePlan = (plan: Plan) => {
-  plan.runId ??= ''
+const completePlan = (plan: Plan, conversationId: string) => {
+  // No other chat has it, and each chat has one plan.
+  plan.runId ||= conversationId
   plan.amendments ??= []
   plan.warehouse ??= null
   plan.steps ??= []

@@ -345,7 +345,7 @@ test('a plan of an earlier version gets what it lacks', async () => {
   const { plan } = await storage.getConversation(chat.id)
   expect(plan).toEqual({
     ...old,
-    runId: '',
+    runId: chat.id,
     steps: [{ ...step, activities: [] }],
     amendments: [],
     warehouse: null,
