@@ -114,6 +114,7 @@ export const createShell = (dependencies: Dependencies) => {
     logPath,
     debug,
     pages,
+    mainWindow,
     showMessageBox,
     setDarkMode: theme.setDarkMode,
     requestStop: stopRun,

@@ -77,6 +77,7 @@ const start = async ({ canSave = true } = {}) => {
     overlay: { toggle: () => {} },
     settings,
     pages,
+    mainWindow: { get: getMainWindow, show: () => window.show() },
     debug,
     platform: 'linux' as const,
     logPath: join(folder, 'homing-debug.log'),
@@ -99,12 +100,16 @@ test.each([
   expect(getItem('menu-dark-mode')?.checked).toBe(darkMode)
 })
 
-test('the page carries out what is done there', async () => {
-  const { asked, choose } = await start()
+test('the page carries out what is done there, and is seen', async () => {
+  const { asked, choose, window } = await start()
   choose('New Chat')
+  Object.assign(window, { isVisible: () => false })
   choose('Settings…')
-  const commands = ['newChat', 'openSettings']
-  expect(asked).toEqual(commands.map((command) => ['page.send', 'events:menuCommand', { command }]))
+  expect(asked).toEqual([
+    ['page.send', 'events:menuCommand', { command: 'newChat' }],
+    ['window.show'],
+    ['page.send', 'events:menuCommand', { command: 'openSettings' }],
+  ])
 })
 
 test('Stop Run can be chosen only while a run drives', async () => {

@@ -1,6 +1,7 @@
 import type { BrowserWindow } from '../platform/browserWindows'
 import type { MessageBoxOptions } from '../platform/menus'
 import type { Platform } from '../platform/platform'
+import { bringOnScreen, isPutAway } from './bringToFront'
 
 type Dependencies = Pick<Platform, 'dialog'> & { getMainWindow: () => BrowserWindow | null }
 export type ShowMessageBox = (options: MessageBoxOptions) => Promise<{ response: number }>
@@ -11,6 +12,6 @@ export const createMessageBox =
   (options) => {
     const window = getMainWindow()
     if (!window) return dialog.showMessageBox(options)
-    if (!window.isVisible()) window.show()
+    if (isPutAway(window)) bringOnScreen(window)
     return dialog.showMessageBox(window, options)
   }
