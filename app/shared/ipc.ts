@@ -6,6 +6,7 @@ import type {
   DraftRequest,
   DraftTrial,
   ExistingConnection,
+  ExistingRequest,
   SavedConnection,
   SignInAnswer,
   SignInRequest,
@@ -152,7 +153,7 @@ export const IPC = {
     SignOut: request<OfConnection, { ok: true }>('connectors:signOut'),
     EditOnSite: request<OfConnection, SiteWindowAnswer | Failed>('connectors:editOnSite'),
     RefetchTools: request<OfConnection, RefetchedTools>('connectors:refetchTools'),
-    Existing: request<{ name?: string }, ExistingConnection>('connectors:existing'),
+    Existing: request<ExistingRequest, ExistingConnection>('connectors:existing'),
   },
   Agent: {
     Step: request<AgentStep, AgentStepResult>('agent:step'),

@@ -46,8 +46,8 @@ export const handleConnections = (dependencies: Dependencies) => {
   pages.handle(IPC.Connectors.FetchTools, async (wanted) =>
     card.fetchTools(await currentUser(), wanted),
   )
-  pages.handle(IPC.Connectors.Existing, async ({ name = '' }) =>
-    signOutIfRefused(card.findExisting(await currentUser(), name)),
+  pages.handle(IPC.Connectors.Existing, async ({ name = '', type }) =>
+    signOutIfRefused(card.findExisting(await currentUser(), name, type)),
   )
   pages.handle(IPC.Connectors.Save, async (wanted) =>
     signOutIfRefused(card.save(await currentUser(), wanted)),

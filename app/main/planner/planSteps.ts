@@ -37,7 +37,7 @@ const findRoute = (
   via: NonNullable<PlanOutlineStep['via']>,
   { resolveConnection, resolveOperation }: ChatConnections,
 ): StepRoute | null => {
-  const connection = resolveConnection(via.connector)
+  const connection = resolveConnection(via.connector, via.operation)
   const operation = connection && resolveOperation(connection, via.operation)
   if (!operation) return null
   const { key: connector, kind, name } = connection

@@ -28,11 +28,9 @@ export const createConnectionSetup = (parts: SetupParts) => {
     }
   }
 
-  const editConnection = async (
-    conversationId: string,
-    { existing: name, notes }: ConnectorSetup,
-  ) => {
-    const lookup = invoke(IPC.Connectors.Existing, { name }).catch(asRefusal)
+  const editConnection = async (conversationId: string, wanted: ConnectorSetup) => {
+    const { existing: name, notes } = wanted
+    const lookup = invoke(IPC.Connectors.Existing, { name, type: wanted.type }).catch(asRefusal)
     const answer = await unlessGivenUp(state, lookup)
     if (!answer) return ''
     if (!answer.ok) {

@@ -55,6 +55,9 @@ export type DraftTrial = {
   ref?: string | null
 }
 
+/** Asks for a connection by its name. A web API and an MCP server may have the same. */
+export type ExistingRequest = { name?: string; type?: 'api' | 'mcp' }
+
 /** A connection that a chat is about to change, and the one place where it can be saved. */
 export type ExistingConnection =
   | ({ ok: true; ref: string; target: string; targetLabel: string } & ConnectorDefinition)

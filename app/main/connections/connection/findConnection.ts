@@ -1,20 +1,28 @@
 import type { ListedConnection } from './connection'
 
-/** The connection that a model means. Between two of the same name only the whole key decides. */
+/**
+ * The connection that a model means. Between two of the same name only the whole key decides, and between a web API and
+ * an MCP server that have even that in common, what `isMeant` says.
+ */
 export const resolveConnection = <Listed extends Pick<ListedConnection, 'key' | 'name'>>(
   connections: Listed[],
   name: string,
+  isMeant: (connection: Listed) => boolean = () => true,
 ) => {
   const wanted = plain(name)
   if (!wanted) return null
   const whole = findNamed(connections, ({ key }) => key, name)
-  if (whole) return whole
+  if (whole) return connections.find((one) => one.key === whole.key && isMeant(one)) ?? whole
   const bareName = wanted.slice(wanted.lastIndexOf('/') + 1)
   const named = connections.filter((connection) => connection.name.toLowerCase() === bareName)
   const matches =
     named.length > 0 ? named : connections.filter(({ key }) => key.toLowerCase().includes(wanted))
   return matches.length === 1 ? (matches[0] ?? null) : null
 }
+
+/** Tells by an operation which of two connections is meant. */
+export const offers = (operation: string) => (connection: Pick<ListedConnection, 'ops'>) =>
+  resolveOperation(connection, operation) !== null
 
 export const resolveOperation = <Listed extends { ops: { id: string }[] }>(
   { ops }: Listed,

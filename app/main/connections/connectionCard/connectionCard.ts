@@ -1,5 +1,9 @@
 import { hostOf } from '../../../shared/address'
-import type { ExistingConnection, ToolListRequest } from '../../../shared/records/connections'
+import type {
+  ExistingConnection,
+  ExistingRequest,
+  ToolListRequest,
+} from '../../../shared/records/connections'
 import type { ToolList } from '../../../shared/records/toolList'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { Credentials } from '../../state/credentials/credentials'
@@ -51,8 +55,12 @@ export const createConnectionCard = ({
     return connectors.fetchMcpTools({ url, previous, ...token })
   }
 
-  const findExisting = async (account: AccountScope, name: string): Promise<ExistingConnection> => {
-    const answer = await connectors.editableDefinition({ ...account, name })
+  const findExisting = async (
+    account: AccountScope,
+    name: string,
+    type?: ExistingRequest['type'],
+  ): Promise<ExistingConnection> => {
+    const answer = await connectors.editableDefinition({ ...account, name, type })
     if (!answer.ok) return answer
     const { projectId, key } = answer
     const [label] = key.split('/')

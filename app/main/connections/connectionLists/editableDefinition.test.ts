@@ -62,6 +62,16 @@ test('a chat gets the whole definition of the connection that it wants to change
   ])
 })
 
+test('of an API and a server with one name the chat gets the one that it means', async () => {
+  const { editableDefinition, savePersonalApi, savePersonalMcp } = await openConnectors()
+  await savePersonalApi(owner, { ...todoDraft, api_name: 'Notes' })
+  await savePersonalMcp(owner, notesDraft)
+  const wanted = { owner, cache, name: 'My connections/Notes' }
+  const types = ['api', 'mcp'] as const
+  const found = await Promise.all(types.map((type) => editableDefinition({ ...wanted, type })))
+  expect(found).toMatchObject([{ type: 'api' }, { type: 'mcp' }])
+})
+
 const refused = "Shop belongs to a project you can't edit."
 test.each([
   ['Shop', { status: 403, error: 'forbidden' }, { status: 403, error: refused }],

@@ -48,9 +48,14 @@ export const createEditableDefinition = ({ file, lists, projects }: Dependencies
     }
   }
 
-  return async ({ name, ...account }: AccountScope & { name: string }) => {
+  return async ({
+    name,
+    type,
+    ...account
+  }: AccountScope & { name: string; type?: ListedConnection['kind'] }) => {
     const none: Answer = { ok: false, error: `There is no connection named "${name}".` }
-    const connection = resolveConnection(await lists.listAll(account), name)
+    const known = await lists.listAll(account)
+    const connection = resolveConnection(known, name, ({ kind }) => kind === type)
     if (!connection) return none
     const { ref, access, projectId, id, key } = connection
     const answer =

@@ -1,13 +1,13 @@
 import type { StepRoute } from '../../../shared/records/plan'
 import type { ListedConnection } from '../connection/connection'
-import { resolveConnection, resolveOperation } from '../connection/findConnection'
+import { offers, resolveConnection, resolveOperation } from '../connection/findConnection'
 import { plannerText } from './promptBlocks'
 
 /** The web APIs and MCP servers that one chat may use. */
 export type ChatConnections = {
   plannerText: string
-  /** Finds a connection by a name as a model writes it. */
-  resolveConnection: (name: string) => Connection | null
+  /** Finds a connection, of which an operation is wanted, by its name as a model writes it. */
+  resolveConnection: (name: string, operation: string) => Connection | null
   resolveOperation: (connection: Connection, name: string) => Operation | null
 }
 type Connection = Pick<StepRoute, 'kind' | 'name'> & { key: string; ops: Operation[] }
@@ -15,6 +15,6 @@ type Operation = Pick<StepRoute, 'effect'> & { id: string; summary?: string }
 
 export const chatConnections = (connections: ListedConnection[]): ChatConnections => ({
   plannerText: plannerText(connections),
-  resolveConnection: (name) => resolveConnection(connections, name),
+  resolveConnection: (name, operation) => resolveConnection(connections, name, offers(operation)),
   resolveOperation,
 })

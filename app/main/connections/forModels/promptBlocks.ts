@@ -1,7 +1,7 @@
 import { withoutHidden } from '../../../shared/hiddenCharacters'
 import { shortLine } from '../../../shared/oneLine'
 import type { Connection, ListedConnection, OperationSummary } from '../connection/connection'
-import { resolveConnection, resolveOperation } from '../connection/findConnection'
+import { offers, resolveConnection, resolveOperation } from '../connection/findConnection'
 import { MAX_SCHEMA_CHARS, schemaText } from '../connection/inputs/operationInputs'
 import { SUMMARY_MAX } from '../connection/operations/toolOperations'
 
@@ -50,7 +50,7 @@ export const schemasText = (
   routes: { connector: string; operation: string }[],
 ) => {
   const lines = routes.flatMap(({ connector, operation: name }) => {
-    const connection = resolveConnection(connections, connector)
+    const connection = resolveConnection(connections, connector, offers(name))
     const operation = connection && resolveOperation(connection, name)
     if (!operation) return []
     const schema = schemaText(connection, operation)

@@ -118,8 +118,9 @@ const describeChoice = (
 /** The user has allowed what the card showed, once or for good, and nothing else. */
 const makeAllowedCall = async (drive: Drive, card: ConnectorApproval, label: string) => {
   const { user, owner } = drive
-  const { connector, connectorName, operation, kind, auth, hash, args, decision } = card
-  const conn = drive.connections.find(({ key }) => key === connector)
+  const { ref, connectorName, operation, kind, auth, hash, args, decision } = card
+  // Not by its name: a web API and an MCP server may have the same.
+  const conn = drive.connections.find((connection) => connection.ref === ref)
   const op = conn && resolveOperation(conn, operation)
   if (!op) return 'That operation is no longer available. Do this step on screen instead.'
 
