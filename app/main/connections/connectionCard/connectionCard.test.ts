@@ -16,7 +16,8 @@ const owner = 'ada@velmo.test'
 
 /** A card of a user with a project, whose browser agrees to every sign-in. */
 const openCard = async () => {
-  const { projects, service, project } = await startProjects()
+  const { projects, service, account } = await startProjects()
+  const project = service.projects.create(account, 'Clients/Acme')
   const connectors = await openConnectors({ projects, openExternal: agreeAs('ada') })
   const { credentials } = connectors
   const syncUntilReviewed = vi.fn()
@@ -118,7 +119,7 @@ test('a card saves a server into a project, and later what has changed', async (
   expect(await card.refetchProjectTools({ ...account, ref })).toEqual({ ok: true, tools: 2 })
   expect(await card.findExisting(account, 'Notes')).toMatchObject({
     target,
-    targetLabel: `Project: ${project.project_name}`,
+    targetLabel: 'Project: Clients/Acme',
     def: { mcp_server_tools: { tools: tools.toReversed() } },
   })
 })
