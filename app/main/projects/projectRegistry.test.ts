@@ -127,3 +127,10 @@ test.each([
       : { ok: false, error: `no task named "${written}". Available tasks: ${names}` },
   )
 })
+
+test('two tasks of one name are told apart, also where a project has a slash in its name', () => {
+  const acme = exampleProject('Clients/Acme', { tasks: [exampleTask('tidy', 'of Acme')] })
+  const { readTask } = registryOf([essentials, acme], 'Clients/Acme')
+  expect(readTask('tidy')).toMatchObject({ ok: false })
+  expect(readTask('clients/acme/tidy')).toMatchObject({ ok: true, task_id: 'of Acme' })
+})

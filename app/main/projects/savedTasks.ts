@@ -1,4 +1,4 @@
-import { projectLabels, qualifiedName } from './projectNames'
+import { plainLine, projectLabels, qualifiedName } from './projectNames'
 import { type ProjectScope, scopeProjects } from './projectScopes'
 import type { Project, ProjectsCache, Task } from './projectsCache'
 
@@ -66,9 +66,10 @@ export const findTaskByName = (tasks: Map<string, SavedTask>, written: string) =
   const known = [...tasks].map(([name, task]) => ({ name: name.toLowerCase(), task }))
   const sameName = known.find(({ name }) => name === wanted)
   if (sameName) return sameName.task
-  const sameTask = known.filter(({ name }) => withoutLabel(name) === withoutLabel(wanted))
+  // The label of a project may have a slash itself, and so may the name of a task.
+  const bareName = wanted.slice(wanted.indexOf('/') + 1)
+  const sameTask = known.filter(({ task }) => plainLine(task.task_name).toLowerCase() === bareName)
   const [match, another] =
     sameTask.length > 0 ? sameTask : known.filter(({ name }) => name.includes(wanted))
   return match && !another ? match.task : null
 }
-const withoutLabel = (name: string) => name.slice(name.indexOf('/') + 1)
