@@ -195,6 +195,15 @@ test('a key is for the hosts that its connection calls when it is saved', async 
   )
 })
 
+test('a key can be saved for an API without an address, whose operations have their own', async () => {
+  const { saveKeyByRef } = await open()
+  const operations = [{ id: 'list', base_url: 'https://shop.example' }]
+  const api = { api_id: 'a1', api_name: 'Shop', api_auth: 'bearer', operations }
+  const cache = exampleCache([exampleProject('Home', { apis: [api] })])
+  const key = { owner, cache, ref: 'api:a1', secret: 'k1', hosts: ['shop.example'] }
+  expect(await saveKeyByRef(key)).toMatchObject({ connector: { hosts: ['shop.example'] } })
+})
+
 test('a plan names the operations of its steps exactly', async () => {
   const { inScope } = await open()
   const connections = chatConnections(await inScope(chat))

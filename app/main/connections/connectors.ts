@@ -101,7 +101,9 @@ export const createConnectorsController = ({
   }: AccountScope & { ref: string; secret: string; hosts?: string[] }) => {
     const connection = (await lists.listAll(account)).find((known) => known.ref === ref)
     if (!connection) throw new Error(CONNECTION_GONE.error)
-    if (hosts && !hosts.includes(connection.host)) throw new Error(CALLS_ANOTHER)
+    // An API whose operations have addresses of their own may have none itself.
+    const [mainHost = ''] = connection.hosts
+    if (hosts && !hosts.includes(mainHost)) throw new Error(CALLS_ANOTHER)
     return keys.saveKey(account.owner, connection, secret, hosts)
   }
 
