@@ -120,6 +120,14 @@ test('a sign-in service that cannot be reached just now', async () => {
   )
 })
 
+test('a server that takes a key, on a host that answers nothing else', async () => {
+  const origin = await serve((request, response) => {
+    if (request.url === '/mcp') response.writeHead(401).end()
+    else request.socket.destroy()
+  })
+  expect(await discover(`${origin}/mcp`)).toBeNull()
+})
+
 test('a server that is not there', async () => {
   await expect(discover(`http://127.0.0.1:${await freePort()}/mcp`)).rejects.toThrow(
     'could not reach the server (ECONNREFUSED)',

@@ -42,7 +42,12 @@ const findSignIn = async (url: string): Promise<SignInServer | null> => {
   // Where it cannot be had, the server's own address is asked next.
   const about = await findPublished(places, ResourceSchema).catch(() => null)
   const { origin, href } = new URL(url)
-  const service = await findServiceDetails(about?.authorization_servers[0] || origin)
+  const issuer = about?.authorization_servers[0] || origin
+  const service = await findServiceDetails(issuer).catch((error) => {
+    if (about) throw error
+    // A server that names no sign-in service takes a key, and its host may answer nobody else.
+    return null
+  })
   if (!service) {
     if (!about) return null
     throw signInError('the server asks for a sign-in but its sign-in service publishes no details')
