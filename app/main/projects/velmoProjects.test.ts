@@ -162,6 +162,14 @@ test.each(cases)(
   },
 )
 
+test("no more is kept of a stranger's skill than a model could read", async () => {
+  const { service, projects } = await startProjects()
+  const hits = [{ ...hit, description: 'a'.repeat(1_000_000) }]
+  service.disturb('POST /api/skills/search', { json: { hits } })
+  const found = await projects.searchSkills({ terms: ['invoice'] })
+  expect(JSON.stringify(found).length).toBeLessThan(2000)
+})
+
 test('a new task has the name by which it is known once it is reviewed', async () => {
   const { service, account, projects } = await startProjects()
   service.projects.create(account, 'Ops')

@@ -1,11 +1,14 @@
 import { z } from 'zod'
 import { listOf } from '../../../shared/lists'
+import { beginningOf } from '../../../shared/oneLine'
 import { type AskService, count, flag, text } from '../../account/askService'
 import { platformOf } from '../projectScopes'
 import { review } from './review'
 
 /** How many skills a plan takes along and lists. */
 const PLAN_SEARCH_LIMIT = 15
+/** Models read the first 200. Plans keep them, and are saved and shown all through a run. */
+const MAX_DESCRIPTION_CHARS = 1000
 
 type ForChat = { projectId?: string | null }
 type Search = ForChat & { terms: string[]; context?: string[]; limit?: number }
@@ -19,7 +22,8 @@ const SearchSchema = z.object({
       /** Begins with the label of its project. */
       name: z.string(),
       skill_id: text,
-      description: text,
+      // Strangers write them, too.
+      description: text.transform((words) => beginningOf(words, MAX_DESCRIPTION_CHARS)),
       access: text,
       score: count,
       matched: count,
