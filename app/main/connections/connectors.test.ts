@@ -195,6 +195,18 @@ test('a key is for the hosts that its connection calls when it is saved', async 
   )
 })
 
+test('no key stays of a connection that was removed while its key was being saved', async () => {
+  const { saveKeyByRef, removePersonal, credentials, todo } = await open()
+  const { saveApiKey } = credentials
+  vi.spyOn(credentials, 'saveApiKey').mockImplementation(async (...key) => {
+    await removePersonal(owner, todo.id)
+    return saveApiKey(...key)
+  })
+  const saving = saveKeyByRef({ owner, cache, ref: todo.id, secret: 'k1' })
+  await expect(saving).rejects.toThrow('no longer available')
+  expect(await credentials.apiKeyFor(owner, todo.id)).toBeNull()
+})
+
 test('a key can be saved for an API without an address, whose operations have their own', async () => {
   const { saveKeyByRef } = await open()
   const operations = [{ id: 'list', base_url: 'https://shop.example' }]

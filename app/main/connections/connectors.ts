@@ -99,12 +99,17 @@ export const createConnectorsController = ({
     hosts,
     ...account
   }: AccountScope & { ref: string; secret: string; hosts?: string[] }) => {
-    const connection = (await lists.listAll(account)).find((known) => known.ref === ref)
+    const find = async () => (await lists.listAll(account)).find((known) => known.ref === ref)
+    const connection = await find()
     if (!connection) throw new Error(CONNECTION_GONE.error)
     // An API whose operations have addresses of their own may have none itself.
     const [mainHost = ''] = connection.hosts
     if (hosts && !hosts.includes(mainHost)) throw new Error(CALLS_ANOTHER)
-    return keys.saveKey(account.owner, connection, secret, hosts)
+    const saved = await keys.saveKey(account.owner, connection, secret, hosts)
+    if (await find()) return saved
+    // The user has removed it while the keyring asked for its password. Nothing else would remove the key.
+    await signIns.forgetKey(account.owner, ref)
+    throw new Error(CONNECTION_GONE.error)
   }
 
   const connectors = {
