@@ -66,6 +66,16 @@ test('the calls of a run share a session, and a trial ends its own', async () =>
   expect(asked.slice(4)).toEqual([...session, 'close'])
 })
 
+test('a key that the user puts right while a run goes on is sent with its next call', async () => {
+  const { call, saveKey } = await openConnectors()
+  const { url } = await startServer((key) => (key.endsWith('right-key') ? text('Hello') : null))
+  const notes = notesAt(url)
+  await saveKey(owner, notes.conn, 'wrong-key')
+  expect(await call(notes)).toMatchObject({ ok: false })
+  await saveKey(owner, notes.conn, 'right-key')
+  expect(await call(notes)).toMatchObject({ ok: true })
+})
+
 /** Calls the tool of a server to which the user has signed in. */
 const callSignedIn = (url: string, headers: HeaderSource, signal?: AbortSignal) => {
   const { callTool } = createToolCalls({ headersFor: () => headers, appVersion: '1' })

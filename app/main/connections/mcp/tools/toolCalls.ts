@@ -54,6 +54,11 @@ export const createToolCalls = ({
       .callTool(op.id, args, signal)
       .then((result) => answered(label, result, session))
       .catch(async (error) => {
+        // The user may put their key right while the run goes on, and a session keeps the one that it began with.
+        if (error.status === 401 && sessions.get(conn.ref) === session) {
+          sessions.delete(conn.ref)
+          session.close()
+        }
         if (conn.kind !== 'mcp') return failed(call, error, session)
         const why = await endIfNotEnough(owner, conn, error).catch(() => error)
         return failed(call, why, session)
