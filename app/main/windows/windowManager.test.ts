@@ -45,9 +45,14 @@ test('a program comes to the front with what it works in, and not with the tools
 })
 
 test('a window that the user has minimized is not brought back for keys that need any', async () => {
+  const before = await windows.listOpenWindows()
   await ask('wmctrl', '-k', 'on')
+  const isAnySeen = async () =>
+    (await windows.listOpenWindows()).some((window) => !window.minimized)
+  await expect.poll(isAnySeen).toBe(false)
   expect(await focusForegroundApp()).toEqual({ ok: false, absent: true })
   await ask('wmctrl', '-k', 'off')
+  await expect.poll(windows.listOpenWindows).toEqual(before)
 })
 
 test('a name that fits nothing says so and changes nothing', async () => {
