@@ -22,7 +22,7 @@ export {
 } from '../computerUse/loop/replies/waitBackOff'
 export { describeFunctionCall } from '../computerUse/tools/osTools'
 export { isOutOfCredits } from '../modelAccess/modelErrors'
-export { MAX_REPLANS } from '../planner/replanRemaining'
+export { MAX_REPLANS } from '../planner/replanRest'
 
 export type RunContext = GivenRun & LoopOptions
 

@@ -23,3 +23,14 @@ test('without a program, too, one Stop ends all that models are asked', async ()
   models.stopRun()
   expect(await Promise.all(asked)).toEqual(asked.map(() => 'stopped'))
 })
+
+test('a service that takes no key gets none, and the hosted one has a model for whoever names none', async () => {
+  const { addresses, requests } = await startScriptedModel(() => 'Because.')
+  const question = { system: 'Answer', userText: 'Why?' }
+  const hosted = { ...question, apiKey: 'key', baseUrl: `${addresses.velmoBaseUrl}/v1` }
+  models.beginRun()
+  await models.llmOpenAICompatible({ ...question, model: 'any', baseUrl: addresses.openaiBaseUrl })
+  await models.llmVelmoResponses(hosted)
+  expect(requests[0]?.headers).not.toHaveProperty('authorization')
+  expect(requests[1]?.body).toMatchObject({ model: 'regular' })
+})

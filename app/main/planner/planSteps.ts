@@ -4,7 +4,7 @@ import { isDestructiveTarget } from './destructiveTarget'
 import { MAX_PLAN_STEPS, type PlanOutlineStep } from './schemas'
 
 /** Makes the planner's outline the steps of a plan. Without connections all are done on the screen. */
-export const planStepsFromOutline = (
+export const stepsOfOutline = (
   outline: PlanOutlineStep[],
   startNumber: number,
   connections?: ChatConnections,

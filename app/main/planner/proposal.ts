@@ -7,7 +7,7 @@ import type { ProjectScope } from '../projects/projectScopes'
 import type { Run } from '../runParts/run'
 import { failOnStop } from './failOnStop'
 import { chooseSkills } from './planSkills'
-import { planStepsFromOutline } from './planSteps'
+import { stepsOfOutline } from './planSteps'
 import type { PlanOutline } from './schemas'
 
 type Request = Pick<Plan, 'userGoal' | 'runId' | 'warehouse'> & {
@@ -39,7 +39,7 @@ export const newProposal = async (
     amendments: [],
     runId,
     warehouse,
-    steps: planStepsFromOutline(out.steps, 1, connections),
+    steps: stepsOfOutline(out.steps, 1, connections),
     ...(await failOnStop(models, selectSkills)),
     category: out.category ?? null,
     summary: out.summary ?? null,

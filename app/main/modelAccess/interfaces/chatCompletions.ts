@@ -16,7 +16,8 @@ const TEMPERATURE = 0.2
 type Body = ChatCompletionCreateParamsNonStreaming
 type Request = {
   url: string
-  apiKey: string
+  /** A service of the user's own may take none. */
+  apiKey?: string
   /** Its reasoning effort reaches only a model that takes one. */
   body: Omit<Body, 'temperature'>
   debug?: Debug
@@ -31,7 +32,10 @@ export const createPostChatCompletion = ({ postModelRequest }: AdapterDependenci
   const post = expectReply(postModelRequest, 'choices')
 
   return async ({ url, apiKey, body, debug, debugTag = 'model' }: Request) => {
-    const headers = { 'content-type': 'application/json', authorization: `Bearer ${apiKey}` }
+    const headers = {
+      'content-type': 'application/json',
+      ...(apiKey && { authorization: `Bearer ${apiKey}` }),
+    }
     const providerLabel = 'OpenAI-compatible'
     for (;;) {
       const sent = withOptions(body)

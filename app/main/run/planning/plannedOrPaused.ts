@@ -1,5 +1,5 @@
 import { isOutOfCredits, isStop } from '../../modelAccess/modelErrors'
-import type { PlanningResult } from '../../planner/proposePlan'
+import type { PlanningResult } from '../../planner/answerGoal'
 import type { Run } from '../../runParts/run'
 
 /** Waits for the planner. A Stop of the user, and an empty account, leave no result, but are no failures either. */

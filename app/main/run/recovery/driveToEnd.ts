@@ -2,7 +2,7 @@ import type { CuaLoop } from '../../computerUse/loop/cuaLoop'
 import { canEscalate } from '../../computerUse/loop/model/runTier'
 import type { SegmentResult } from '../../computerUse/loop/segmentResult'
 import { isModelError, isOutOfCredits, isStop, passesByItself } from '../../modelAccess/modelErrors'
-import { replanRemaining } from '../../planner/replanRemaining'
+import { replanRest } from '../../planner/replanRest'
 import type { Run } from '../../runParts/run'
 import { changeModel } from './escalation'
 import { endStuck, type Stuck } from './stuckEnd'
@@ -54,7 +54,7 @@ const findOtherWay = async (run: Run, { reason, blocker }: Stuck) => {
     return true
   }
   try {
-    if (await replanRemaining(run, { reason, blocker })) return true
+    if (await replanRest(run, { reason, blocker })) return true
   } catch (error) {
     // The run goes on as it is, and pauses at its next request if there is still no answer.
     if (passesByItself(error) || isOutOfCredits(error, run.settingsState)) {

@@ -79,10 +79,10 @@ type Commit = {
 const answerQueues = createQueues()
 
 /** The user's answer to what a run noted: the facts to keep are remembered, and the others dropped. */
-export const commit = (answer: Commit) =>
-  answerQueues(answer.conversationId, () => commitInOrder(answer))
+export const keepFacts = (answer: Commit) =>
+  answerQueues(answer.conversationId, () => keepInOrder(answer))
 
-const commitInOrder = async ({
+const keepInOrder = async ({
   storage,
   userMemory,
   lessons,

@@ -32,17 +32,20 @@ type Goal = {
 export type PlanningResult =
   | {
       ok: false
-      /** What the model said in place of an answer. Empty when no user could read it. */
-      words: string
+      /** What the model said in place of an answer. */
+      raw: string
     }
   | { ok: true; kind: 'reply' | 'connect'; out: Exclude<PlanAnswer, PlanOutline> }
   | { ok: true; kind: 'plan'; plan: Plan }
+
+/** What its user can read of such a reply. Broken JSON is nothing to them. */
+export const readableWords = ({ raw }: { raw: string }) => (raw.includes('{') ? '' : raw)
 
 const isByUser = ({ role, attachments }: Message) =>
   role === 'user' && !attachments.some(({ type }) => type === TASK_TEXT.type)
 
 /** Asks the planner what to do about a goal, or about a change to the plan it proposed. */
-export const proposePlan = async (
+export const answerGoal = async (
   run: Run,
   { goal, runId, warehouse, invokedTaskId, amendments = [], revisionContext }: Goal,
 ): Promise<PlanningResult> => {
@@ -74,7 +77,7 @@ export const proposePlan = async (
     usageSink: warehouse.usage,
     runId: warehouse.id,
   })
-  if (!answer.ok) return { ok: false, words: answer.raw.includes('{') ? '' : answer.raw }
+  if (!answer.ok) return { ok: false, raw: answer.raw }
   const out = answer.data
   const said = conversation.messages.filter(isByUser).map(({ text }) => text)
   // The goal may not be in the chat yet. That of a task may be another account's.

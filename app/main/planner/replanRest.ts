@@ -3,7 +3,7 @@ import type { Run } from '../runParts/run'
 import { runGoal, stepRundown } from '../state/memory/conversationMemory'
 import { lookForPlanner } from './lookForPlanner'
 import type { ReplanContext } from './plannerPrompt'
-import { planStepsFromOutline } from './planSteps'
+import { stepsOfOutline } from './planSteps'
 import { requestPlan } from './requestPlan'
 
 /** How often one run gets new steps. */
@@ -14,7 +14,7 @@ const REPLANNING_SECONDS = 10
 type StuckTrigger = Pick<ReplanContext, 'reason' | 'blocker'>
 
 /** Gives a stuck run new steps for what remains. Answers whether it can go on. */
-export const replanRemaining = async (run: Run, { reason, blocker }: StuckTrigger) => {
+export const replanRest = async (run: Run, { reason, blocker }: StuckTrigger) => {
   const { chat, emitStatus, debug } = run
   const { plan } = await chat.read()
   if (plan?.status !== 'running') return false
@@ -45,7 +45,7 @@ export const replanRemaining = async (run: Run, { reason, blocker }: StuckTrigge
   const kept = plan.steps.slice(0, plan.currentIndex + 1)
   const stuck = kept.at(-1)
   if (stuck && stuck.status !== 'done') stuck.status = 'blocked'
-  const added = planStepsFromOutline(answer.data.steps, kept.length + 1)
+  const added = stepsOfOutline(answer.data.steps, kept.length + 1)
   const replans = plan.replans + 1
   await chat.savePlan({
     ...plan,
