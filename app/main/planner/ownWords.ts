@@ -4,15 +4,24 @@ import { ABOUT_SLOTS } from '../../shared/records/userFact'
 const ADDED = new Set([
   ...`a an and are as at be been by do does for from go goes has have her his i in is it its me my of
     on or that the their them they this to use used user uses using was want wants like likes prefer
-    prefers who with`.split(/\s+/),
+    prefers who with phone e mail st nd rd th
+    nutzt benutzt verwendet mag möchte hat ist der die das den dem ein eine einen für mit im zu und
+    sein seine seinen ihr ihre ihren nutzer benutzer
+    usa utiliza prefiere prefere tiene tem es é el los las o os as un una um uma para con com en em
+    de y su sus seu sua usuario usuário
+    utilise préfère est le la les une pour avec dans du des et son sa ses utilisateur
+    preferisce ha è il lo gli per di suo utente`.split(/\s+/),
   ...ABOUT_SLOTS,
 ])
 
 const splitter = new Intl.Segmenter(undefined, { granularity: 'word' })
 const wordsIn = (text: string) =>
   [...splitter.segment(text.toLowerCase())].flatMap(({ segment, isWordLike }) =>
-    isWordLike ? [segment.replace(/['’]s$/, '')] : [],
+    isWordLike ? plainWords(segment) : [],
   )
+/** "user" of "user's", "utilise" of "j'utilise", "9" and "am" of "9am". */
+const plainWords = (word: string) =>
+  word.replace(/^(?:\p{L}|qu)['’]|['’]s$/gu, '').match(/\p{N}+|[\p{L}\p{M}'’]+/gu) ?? []
 
 /** A longer message may hold somebody's mail, as may one with paragraphs. */
 const MAX_OWN_CHARS = 300
@@ -67,8 +76,10 @@ const isInWordsOf = (text: string, sentence: string) => {
   )
 }
 
-/** "uses" of "use", "invoices" of "invoice", "wohnt" of "wohne". */
-const isFormOf = (word: string, other: string) => {
+/** "uses" of "use", "invoices" of "invoice", "wohnt" of "wohne", "studies" of "study". */
+const isFormOf = (word: string, other: string) =>
+  isAlike(word, other) || isAlike(word.replace(/ies$/, 'y'), other)
+const isAlike = (word: string, other: string) => {
   let same = 0
   while (same < word.length && word[same] === other[same]) same++
   const ends = [word.slice(same), other.slice(same)]
