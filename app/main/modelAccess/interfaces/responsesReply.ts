@@ -98,14 +98,16 @@ export const readTokens = (reply: unknown) => {
 }
 
 const Count = z.number().catch(0)
+/** What a reply holds in another form counts as left out. */
 const ReplySchema = z.object({
-  id: z.string().nullish(),
-  status: z.string().nullish(),
+  id: z.string().nullish().catch(null),
+  status: z.string().nullish().catch(null),
   incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
   output: z
     .array(z.unknown())
     .transform(readable(z.looseObject({ type: z.string() })))
-    .nullish(),
+    .nullish()
+    .catch(null),
   usage: z
     .object({
       input_tokens: Count,
@@ -114,7 +116,8 @@ const ReplySchema = z.object({
         .catch({ cached_tokens: 0, cache_write_tokens: 0 }),
       output_tokens: Count,
     })
-    .nullish(),
+    .nullish()
+    .catch(null),
 })
 /** The texts in an item's parts, from those that have this field. */
 const partsWith = (field: 'text' | 'refusal') =>

@@ -173,3 +173,14 @@ test('a function without parameters can be called without arguments', () => {
   const call = { type: 'function_call', call_id: 'call', name: 'newTab' }
   expect(normalizeResponse({ output: [call] }).functionCall).toMatchObject({ arguments: '' })
 })
+
+test.each([{ id: 5 }, { status: 200 }, { usage: 'none' }, { usage: [] }])(
+  'what a gateway writes its own way costs no reply: %j',
+  async (odd) => {
+    const content = [{ type: 'output_text', text: 'Done' }]
+    const body = { id: 'reply', output: [{ type: 'message', content }], ...odd }
+    const { postModelRequest, addresses } = await startScriptedModel(() => ({ body }))
+    const request = { baseUrl: addresses.openaiBaseUrl, body: { model: 'any' }, postModelRequest }
+    expect(await responsesApiRequest(request)).toMatchObject({ message: 'Done', done: true })
+  },
+)
