@@ -39,6 +39,7 @@ export const completeConversation = (conversation: Conversation) => {
   conversation.owner ??= ''
   conversation.projectId ??= null
   conversation.messages ??= []
+  for (const message of conversation.messages) message.attachments ??= []
   conversation.memory ??= []
   conversation.plan ??= null
   if (conversation.plan) completePlan(conversation.plan, conversation.id)

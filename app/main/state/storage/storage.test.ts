@@ -326,8 +326,12 @@ test('a chat of an earlier version gets what it lacks', async () => {
   mkdirSync(conversationsDir)
   const id = 'conv_0123456789abcdef'
   const old = { id, title: 'Old', createdAt: 1, updatedAt: 2, later: 'kept' }
-  writeFileSync(pathOf(id), JSON.stringify(old))
   const lacking = { owner: '', projectId: null, messages: [], memory: [], plan: null }
+  const message = { id: 'msg_0123456789abcdef', role: 'user', text: 'hi', createdAt: 1 }
+  writeFileSync(pathOf(id), JSON.stringify({ ...old, messages: [message] }))
+  const messages = [{ ...message, attachments: [] }]
+  expect(await storage.getConversation(id)).toEqual({ ...old, ...lacking, messages })
+  writeFileSync(pathOf(id), JSON.stringify(old))
   expect(await storage.getConversation(id)).toEqual({ ...old, ...lacking })
   await storage.appendMemoryEntry({ conversationId: id, entry: runEntry })
   const memory = [{ ...runEntry, at: 1000 }]
