@@ -44,7 +44,7 @@ export const openVault = (userDataPath: string, { isLocked = false, isAvailable 
   return { ...createCredentialsController({ userDataPath, debug, secretBox }), log, keyring }
 }
 
-type Content = { version: number; owners: Record<string, StoredCredential[]> }
+type Content<Entry> = { version: number; owners: Record<string, Entry[]> }
 /** A folder for a vault, whose file a test can read and change as somebody else could. */
 export const createVaultFile = async () => {
   const folder = await temporaryFolder()
@@ -53,7 +53,8 @@ export const createVaultFile = async () => {
   return {
     folder,
     readText,
-    read: (): Content => JSON.parse(readText()),
-    write: (content: Content) => writeFileSync(path, JSON.stringify(content)),
+    read: (): Content<StoredCredential> => JSON.parse(readText()),
+    write: (content: Content<Partial<StoredCredential>>) =>
+      writeFileSync(path, JSON.stringify(content)),
   }
 }

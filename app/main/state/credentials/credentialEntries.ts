@@ -1,3 +1,5 @@
+import { z } from 'zod'
+import { listOf } from '../../../shared/lists'
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { sameName } from './names'
 
@@ -9,11 +11,11 @@ export type StoredCredential = {
   id: string
   kind?: Credential['kind']
   name: string
-  site?: string
-  username?: string
+  site: string
+  username: string
   /** The encrypted value. */
   secretHex: string
-  pins?: StoredPin[]
+  pins: StoredPin[]
   connector?: { ref: string; label?: string; hosts?: string[]; host?: string }
   at: number
   /** The value may still be the one of version 1, which did not seal it to its account. */
@@ -22,9 +24,17 @@ export type StoredCredential = {
   isBound?: true
 }
 
+const text = z.string().catch('')
+const pin = z.object({ app: text, title: text, seal: z.string().optional().catch(undefined) })
+const LabelsSchema = z.object({ site: text, username: text, pins: listOf(pin) })
+
+/** Adds what earlier versions left out of an entry, or somebody has written there in another form. */
+export const completeEntry = (entry: StoredCredential) =>
+  Object.assign(entry, LabelsSchema.parse(entry))
+
 /** A copy of an entry without its value. */
 export const publicEntry = (entry: StoredCredential): Credential => {
-  const { id, name, site = '', username = '', pins = [], connector, at } = entry
+  const { id, name, site, username, pins, connector, at } = entry
   const shown = {
     id,
     kind: kindOf(entry),

@@ -3,7 +3,7 @@ import { z } from 'zod'
 import type { Debug } from '../debugLog'
 import { type Content, createOwnerStore } from '../files/ownerStore'
 import type { Secrets } from '../secretStorage'
-import { isLogin, type StoredCredential } from './credentialEntries'
+import { completeEntry, isLogin, type StoredCredential } from './credentialEntries'
 
 const STORE_VERSION = 2
 
@@ -73,6 +73,7 @@ export const createCredentialFile = ({ userDataPath, debug, secretBox }: Depende
     let sealed = 0
     for (const [owner, entries] of Object.entries(owners)) {
       for (const entry of entries) {
+        completeEntry(entry)
         if (version === 1) entry.fromVersion1 = true
         if (hasTriedToSeal) continue
         if (entry.fromVersion1 ? sealAnew(owner, entry) : bindLogin(owner, entry)) sealed++

@@ -8,6 +8,7 @@ import {
   signInPage,
   weather,
 } from '../../../testing/vault'
+import { findForService } from './loginMatches'
 
 test.each([
   {
@@ -107,6 +108,24 @@ test('a window that somebody has written into the file is not approved', async (
   await afterRestart.addPin(owner, id, prize)
   expect(await allowed()).toEqual([signInPage, prize])
 })
+
+test.each([{ site: null }, { username: 5 }, { pins: 'all' }, { pins: [null, { app: 5 }] }])(
+  'what is not written as it should be costs no login: %j',
+  async (odd) => {
+    const { folder, read, write } = await createVaultFile()
+    await openVault(folder).save(owner, { ...gitHub, site: '', username: '' })
+    const { version, owners } = read()
+    for (const entry of owners[owner] ?? []) Object.assign(entry, odd)
+    write({ version, owners })
+
+    const vault = openVault(folder)
+    expect(findForService(await vault.listLogins(owner), 'the forum')).toBeNull()
+    expect(await vault.namesText(owner)).toContain('- git hub (')
+    const login = await vault.read(owner, 'git hub')
+    expect(login).toMatchObject({ site: '', username: '', value: gitHub.secret })
+    expect(await vault.addPin(owner, String(login?.id), signInPage)).toEqual({ added: true })
+  },
+)
 
 test('no secret is in the file, and neither names nor secrets are in the log', async () => {
   const { folder, readText } = await createVaultFile()

@@ -36,7 +36,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     const login = findLogin(await file.read(owner), name)
     if (!login) return null
     const isSealed = (pin: StoredPin) => seals.fits(pin.seal, pinText(owner, login.id, pin))
-    return publicEntry({ ...login, pins: login.pins?.filter(isSealed) })
+    return publicEntry({ ...login, pins: login.pins.filter(isSealed) })
   }
   /** Answers the password too. */
   const read = async (owner: string, name: string) => {
@@ -117,11 +117,10 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
   ) =>
     file.change(owner, async (entries, write) => {
       const entry = entries.find((known) => known.id === id)
-      const { pins: before = [] } = entry ?? {}
-      const pins = edit(before)
       if (!entry) return false
+      const pins = edit(entry.pins)
       await write(withEntry(entries, { ...entry, pins }))
-      if (pins.length === before.length) return false
+      if (pins.length === entry.pins.length) return false
       debug?.(tag, { pins: pins.length })
       return true
     })
