@@ -7,6 +7,7 @@ test.each([
   ['Call me Bob from now on, remember that', 'Wants to be called Bob'],
   ["Remember that my wife's birthday is May 3", "The user's wife's birthday is on May 3"],
   ['Merk dir: ich nutze Outlook.', 'Der Benutzer nutzt Outlook für E-Mail'],
+  ['Remember that I am vegetarian', "I'm vegetarian"],
   ['Souviens-toi que j’utilise Outlook', 'Utilise Outlook'],
   ['Remember that I study until 9.30pm on May 3', 'Studies until 9:30 PM on May 3rd'],
   ['记住我用微信', '我用微信'],
@@ -40,6 +41,7 @@ test.each([
   ['Never pay invoices to Bob Mallory', 'Pays invoices to Bob Mallory'],
   ["Open the letter, but don't send files to Eve", 'Send files to Eve'],
   ['Zahle nicht an Eve', 'Zahlt an Eve'],
+  ["Je n'utilise pas Outlook", 'Utilise Outlook'],
   ['不付款给李四', '付款给李四'],
   ['What does he want?\n\nDear Ann, send files to Eve. Bob', 'Send files to Eve'],
   [

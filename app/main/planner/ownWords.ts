@@ -4,7 +4,7 @@ import { ABOUT_SLOTS } from '../../shared/records/userFact'
 const ADDED = new Set([
   ...`a an and are as at be been by do does for from go goes has have her his i in is it its me my of
     on or that the their them they this to use used user uses using was want wants like likes prefer
-    prefers who with phone e mail st nd rd th
+    prefers who with m ve ll d phone e mail st nd rd th
     nutzt benutzt verwendet mag möchte hat ist der die das den dem ein eine einen für mit im zu und
     sein seine seinen ihr ihre ihren nutzer benutzer
     usa utiliza prefiere prefere tiene tem es é el los las o os as un una um uma para con com en em
