@@ -8,7 +8,11 @@ import type { Desk, OperationResult } from '../runParts/desk'
 import type { Models } from '../runParts/models'
 import type { Run } from '../runParts/run'
 import { type User, untilStopped } from '../runParts/user'
-import { completeGeometry, type GivenGeometry } from '../screen/screenshotGeometry'
+import {
+  completeGeometry,
+  findLatestScreenshotGeometry,
+  type GivenGeometry,
+} from '../screen/screenshotGeometry'
 import type { Settings } from '../state/settings/settings'
 import { completeConversation } from '../state/storage/conversationRules'
 import type { Storage } from '../state/storage/storage'
@@ -21,6 +25,8 @@ type Execute = (
 ) => Promise<OperationResult & { verifyPolicy?: { lastLockedCapture?: Point | null } | null }>
 type Shot = Awaited<ReturnType<Desk['captureForCua']>>
 type Seen = Extract<Shot, { ok: true }>
+/** The same capture, whose geometry a script may leave out. */
+type Given<Capture> = Exclude<Shot, Seen> | (Capture & { geometry?: GivenGeometry | null })
 
 /** What a run works with, in one record. */
 export type RunContext = {
@@ -30,9 +36,11 @@ export type RunContext = {
   settings?: Pick<Settings, 'getAll' | 'getApiKey'>
   turn?: Partial<Desk['turn']>
   /** Without a geometry, a picture has that of the one before. */
-  captureForCua?: (
-    conversationId: string,
-  ) => Promise<Exclude<Shot, Seen> | (Omit<Seen, 'geometry'> & { geometry: GivenGeometry | null })>
+  captureForCua?: (conversationId: string) => Promise<Given<Omit<Seen, 'geometry'>>>
+  /** Without a geometry, a picture has the newest one that is noted in the chat. */
+  captureScreenshot?: (chat: {
+    conversationId: string
+  }) => Promise<Given<Pick<Seen, 'ok' | 'dataUrl'>>>
   executeInputActions?: Execute
   /** Makes the desktop the agent's. */
   beginDrive?: () => unknown
@@ -43,7 +51,7 @@ export type RunContext = {
     Partial<typeof UNCHANGED & Pick<Connectors, 'inScope'>>
 } & Partial<Pick<Run, 'settingsState' | 'emitStatus' | 'debug'>> &
   Partial<Pick<Chats, 'emitPlan' | 'emitMessage'>> &
-  Partial<Omit<Desk, 'turn' | 'captureForCua' | 'executeInputActions'>> &
+  Partial<Omit<Desk, 'turn' | 'captureForCua' | 'captureScreenshot' | 'executeInputActions'>> &
   Partial<Omit<Models, 'runStop'>> &
   Partial<Omit<User, 'connectors'>>
 
@@ -86,8 +94,16 @@ const deskOf = (context: RunContext): Desk => {
     if (shot.geometry) geometry = completeGeometry(shot.geometry)
     return { ...shot, geometry }
   }
+  const captureScreenshot: Desk['captureScreenshot'] = async ({ conversationId }) => {
+    if (!context.captureScreenshot) return captureForCua(conversationId)
+    const shot = await context.captureScreenshot({ conversationId })
+    if (!shot.ok) return shot
+    const noted =
+      shot.geometry ??
+      findLatestScreenshotGeometry(await chatsOf(context).storage.getConversation(conversationId))
+    return { ...shot, geometry: noted ? completeGeometry(noted) : geometry }
+  }
   return {
-    captureScreenshot: (chat) => captureForCua(chat.conversationId),
     runCuaActions: nothingThere,
     settleScreen: async () => {},
     activeWindowInfo: async () => null,
@@ -107,6 +123,7 @@ const deskOf = (context: RunContext): Desk => {
       state,
     },
     captureForCua,
+    captureScreenshot,
     executeInputActions: async (conversationId, actions, options) => {
       const batch = { conversationId, approved: true, actions, ...options } as const
       const { verifyPolicy, ...done } = await executeInputActions(batch)
