@@ -61,6 +61,11 @@ test.each([
 
 test.each([
   { why: 'an unknown kind', schema: PlanSchema, answer: { ...plan, kind: 'other' } },
+  {
+    why: 'a reply that says nothing',
+    schema: PlanSchema,
+    answer: { kind: 'reply', assistant_message: ' ' },
+  },
   { why: 'no steps', schema: PlanSchema, answer: { ...plan, steps: [] } },
   { why: 'thirteen steps', schema: PlanSchema, answer: { ...plan, steps: Array(13).fill(step) } },
   {

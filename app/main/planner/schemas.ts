@@ -12,6 +12,9 @@ export const MAX_PLAN_KEYWORDS = 12
 // A failed answer costs the one repair request, so what the program can do without is dropped instead.
 const orDropped = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
 
+/** The user reads it. A chat with an empty message would leave them without an answer. */
+const words = z.string().regex(/\S/, 'It says nothing')
+
 const remembered = { remember: z.string().optional(), remember_about: z.string().optional() }
 
 export const PlanStepSchema = z.object({
@@ -26,10 +29,10 @@ export const PlanStepSchema = z.object({
 
 /** The planner's answer to a goal: words, a connection to set up, or the steps. */
 export const PlanSchema = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('reply'), assistant_message: z.string(), ...remembered }),
+  z.object({ kind: z.literal('reply'), assistant_message: words, ...remembered }),
   z.object({
     kind: z.literal('connect'),
-    assistant_message: z.string(),
+    assistant_message: words,
     connect: z.object({
       type: z.enum(['api', 'mcp']),
       name: z.string(),
