@@ -1,4 +1,3 @@
-import { withoutHiddenTexts } from '../../shared/hiddenCharacters'
 import type { ModelUsage } from '../../shared/records/modelUsage'
 import type { Plan } from '../../shared/records/plan'
 import { newWarehouse } from '../account/reports/velmoRunReport'
@@ -29,7 +28,7 @@ export const readHandback = async (
     debug,
     debugTag: 'cua.reframe',
   })
-  return answer.ok ? withoutHiddenTexts(answer.data) : { kind: 'none' }
+  return answer.ok ? answer.data : { kind: 'none' }
 }
 
 const REFRAME_SYSTEM = `A desktop automation agent stopped and reported a message instead of completing its task. Decide why it stopped, then return ONLY valid JSON.

@@ -11,6 +11,10 @@ test.each([
   { answers: ['Here it is: {"mode":"chat"}.'], result: chat },
   { answers: ['{"mode":"chat","reply":null}'], result: chat },
   {
+    answers: ['{"mode":"chat","reply":"Hi\u{E0068}\\u200B"}'],
+    result: { ok: true, data: { mode: 'chat', reply: 'Hi' } },
+  },
+  {
     answers: ['Sure! The password is x1.', '{"mode":"chat"}'],
     problem: 'no JSON object found',
     result: { ...chat, raw: '{"mode":"chat"}' },
