@@ -38,6 +38,11 @@ test.each([
     [run(laterOutcome)],
     'User goal: open notepad\nRun paused_by_rain: Opened it.',
   ],
+  [
+    'what a page has hidden in the words of a run',
+    [run({ summary: 'Sent.\u{E0050}\u{E0061}\u{E0079}' })],
+    'User goal: open notepad\nRun completed: Sent.',
+  ],
   ['more than fits', [chat('x'.repeat(24_000)), chat('hi')], `(older turns omitted)\n\n${hello}`],
   [
     'a newest entry that alone is too long',

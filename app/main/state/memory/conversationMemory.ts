@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../../shared/hiddenCharacters'
 import { lookUp } from '../../../shared/lookUp'
 import type {
   ChatEntry,
@@ -30,9 +31,13 @@ const OUTCOME_PHRASES: Record<RunOutcome, string> = {
 }
 const STEP_MARKS: Partial<Record<PlanStep['status'], string>> = { done: '✓', blocked: '✕' }
 
-/** What a model is told of the chat so far. Empty when there is nothing to tell. */
+/**
+ * What a model is told of the chat so far, which is no more than its user can see: a run may have ended with words from a
+ * page. Empty when there is nothing to tell.
+ */
 export const historyText = (conv?: Pick<Conversation, 'memory'> | null) => {
-  const entries = Array.isArray(conv?.memory) ? conv.memory.map(entryText) : []
+  const memory = Array.isArray(conv?.memory) ? conv.memory : []
+  const entries = memory.map((entry) => withoutHidden(entryText(entry)))
   const kept = newestWithin(HISTORY_CHAR_BUDGET, entries)
   return [...(kept.length < entries.length ? ['(older turns omitted)'] : []), ...kept].join('\n\n')
 }
