@@ -5,7 +5,8 @@ export const openQuestions = (
   { status, pendingFacts, skillDraft, warehouse }: Plan,
   isSignedIn: boolean,
 ) => {
-  const isOver = status === 'done' || status === 'blocked'
+  // What was to be remembered has nothing to do with whether the plan was declined.
+  const isOver = status !== 'awaiting_approval' && status !== 'running'
   const facts = pendingFacts?.resolved ? [] : (pendingFacts?.items ?? [])
   const isAnswered = skillDraft?.savedAt || skillDraft?.dismissedAt
   return {
