@@ -18,7 +18,9 @@ const WITHOUT_KEY: Readonly<Record<string, string>> = {
   anthropic: 'Missing Anthropic API key. Open Settings.',
   meta: 'Missing Meta API key. Open Settings.',
 }
-export const WITHOUT_OPENAI_KEY = 'Missing OpenAI API key. Open Settings.'
+/** The error of whoever has no key for a provider. Nothing is sent then. */
+export const missingKeyError = (provider: string) =>
+  configError(lookUp(WITHOUT_KEY, provider) ?? 'Missing OpenAI API key. Open Settings.')
 
 type Settings = Pick<
   SettingsState,
@@ -55,7 +57,7 @@ export const createCallModel = ({ postModelRequest }: AdapterDependencies) => {
     ...question
   }: ModelRequest) => {
     const { provider } = settingsState
-    if (!apiKey) throw configError(lookUp(WITHOUT_KEY, provider) ?? WITHOUT_OPENAI_KEY)
+    if (!apiKey) throw missingKeyError(provider)
     const model = modelOverride || resolveModelForProvider(provider, settingsState.model)
     const request = { ...question, apiKey, model }
 

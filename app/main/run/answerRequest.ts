@@ -1,6 +1,7 @@
 import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
 import type { RunOutcome } from '../../shared/records/conversation'
 import type { NonSecretSettings } from '../../shared/records/settings'
+import { missingKeyError } from '../modelAccess/callModel'
 import { isStop } from '../modelAccess/modelErrors'
 import { type Chat, type Chats, openChat } from '../runParts/chat'
 import type { OpenRun } from '../runParts/openRun'
@@ -20,7 +21,7 @@ import type { RunAgentStep } from './runAgentStep'
 
 type Dependencies = {
   chats: Chats
-  settings: Pick<Settings, 'getNonSecret' | 'unlockApiKey'>
+  settings: Pick<Settings, 'getNonSecret' | 'getApiKey' | 'unlockApiKey'>
   overlay: Pick<OverlayController, 'clearPlan' | 'setTurnState'>
   tray: Pick<TrayController, 'setState'>
   scheduler: Pick<Scheduler, 'noteRunResult'>
@@ -76,9 +77,14 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     let run: Run | undefined
     try {
       const settingsState = settings.getNonSecret()
+      const { provider } = settingsState
       // It takes no key to say no to a card.
       const isRefusal = request.declinePlan || request.declineAutomation
-      if (!isRefusal) await settings.unlockApiKey(settingsState.provider)
+      if (!isRefusal) await settings.unlockApiKey(provider)
+      // The user may have chosen another provider since the card came. The answer would be spent on nothing.
+      if (goesOnFromCard(request) && !(await settings.getApiKey(provider))) {
+        throw missingKeyError(provider)
+      }
       begin(request, settingsState)
       run = await openRun(request.conversationId)
       const result = await runAgentStep(run, request)
@@ -117,10 +123,9 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 
   /** Whether a card's answer has failed before anything came of it, as where the keyring stays locked. */
   const isUntaken = async (request: AgentStep, run?: Run) => {
-    const { approvePlan, revisePlan, approveAutomation, resumePlanning } = request
-    if (!run) return Boolean(approvePlan || revisePlan || approveAutomation || resumePlanning)
+    if (!run) return goesOnFromCard(request)
     // The approval is saved before the run begins.
-    const chat = approvePlan === true && (await run.chat.read().catch(() => null))
+    const chat = request.approvePlan === true && (await run.chat.read().catch(() => null))
     return Boolean(chat && isWaiting(chat.plan))
   }
 
@@ -159,6 +164,14 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 /** Whether the page now asks the user for something. */
 const endsOnCard = (result: AgentStepResult) =>
   isPending(result) || (result.ok ? result.kind === 'connectorSetup' : result.isStillAsked)
+
+/** Whether the user has answered a card, and not with a no. */
+const goesOnFromCard = ({
+  approvePlan,
+  revisePlan,
+  approveAutomation,
+  resumePlanning,
+}: AgentStep) => Boolean(approvePlan || revisePlan || approveAutomation || resumePlanning)
 
 /** A run without computer use says only in its chat's memory how it has ended. */
 const withOutcome = async (result: AgentStepResult, chat: Chat): Promise<AgentStepResult> => {

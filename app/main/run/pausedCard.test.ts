@@ -135,17 +135,24 @@ const lockKeyring = ({ settings }: Awaited<ReturnType<typeof startAgent>>) => {
   Object.assign(settings, { unlockApiKey: refuse })
   return () => void Object.assign(settings, { unlockApiKey })
 }
+/** Chooses a provider whose key the user has yet to add, and then the one from before. */
+const leaveOutKey = async ({ settings }: Awaited<ReturnType<typeof startAgent>>) => {
+  await settings.setAll({ provider: 'openai' })
+  return () => settings.setAll({ provider: 'velmolink' })
+}
 const stopped = { plan: pausedAt({ stoppedByUser: true }), answer: { approveAutomation: true } }
 const proposed = { plan: examplePlan(), answer: { approvePlan: true } }
 test.each([
   { ...stopped, where: 'the keyring is locked', disturb: lockKeyring },
   { ...proposed, where: 'the keyring is locked', disturb: lockKeyring },
+  { ...stopped, where: 'there is no key', disturb: leaveOutKey },
+  { ...proposed, where: 'there is no key', disturb: leaveOutKey },
   { ...stopped, where: 'the disk is full', disturb: () => limitFiles(100) },
   { ...proposed, where: 'the disk is full', disturb: () => limitFiles(100) },
 ])('the answer $answer can be given again where $where', async ({ plan, answer, disturb }) => {
   const agent = await startAgent({ drive: ['I see.', markStep(1), 'Done.'] }, { plan })
-  const mend = disturb(agent)
+  const mend = await disturb(agent)
   expect(await agent.step(answer)).toMatchObject({ ok: false, isStillAsked: true })
-  mend()
+  await mend()
   expect(await agent.step(answer)).toMatchObject({ kind: 'done' })
 })
