@@ -56,6 +56,7 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
   await storage.init()
   const { id } = await storage.createConversation()
   const getConversation = vi.fn(storage.getConversation)
+  const debug = vi.fn()
   const start = () =>
     createEyes({
       app: { isPackaged: true, getName: () => 'VelmoLink' },
@@ -77,12 +78,13 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
       },
       getOverlayBounds: () => windows.overlay ?? null,
       emitStatus: (...status) => statuses.push(status),
-      debug: () => {},
+      debug,
     })
   return {
     eyes: start(),
     restart: start,
     getConversation,
+    debug,
     id,
     windows,
     statuses,
@@ -162,6 +164,29 @@ test('a chat is read for its newest picture only when that is from before the st
   expect(await eyes.prepareActionContext(id)).toMatchObject(ofTheNewest)
   expect(getConversation).not.toHaveBeenCalled()
   expect(await restart().prepareActionContext(id)).toMatchObject(ofTheNewest)
+})
+
+test('the log tells by which sizes the pointer of a batch is sent', async () => {
+  const { eyes, id, windows, debug } = await setUp()
+  windows.main = SECOND.bounds
+  await eyes.captureForCua(id)
+  debug.mockClear()
+  await eyes.prepareActionContext(id)
+  const size = '102x60'
+  expect(debug.mock.calls).toEqual([
+    ['coordinates.detail', expect.objectContaining({ robotScreen: '101x60' })],
+    [
+      'coordinates.mouseGeometry',
+      {
+        mouseSpaceKind: 'display-logical',
+        capture: size,
+        source: size,
+        logicalDisplay: size,
+        effectiveMouseScreen: size,
+        effectiveBounds: '(101,0)',
+      },
+    ],
+  ])
 })
 
 test('the pointer is measured only for a batch that moves it, and once', async () => {

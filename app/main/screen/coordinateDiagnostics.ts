@@ -118,6 +118,23 @@ const describeGeometry = (given: GivenGeometry) => {
   }
 }
 
+/** The display as the screenshot has it, and as it is in the pointer's units, for the log. */
+export const describeMouseGeometry = (
+  shown: GivenGeometry,
+  effective: GivenGeometry & { mouseSpaceKind: MouseSpace['kind'] },
+) => {
+  const { capture, source, screen } = sizesOf(shown)
+  const { boundsX, boundsY } = completeGeometry(effective)
+  return {
+    mouseSpaceKind: effective.mouseSpaceKind,
+    capture: sizeText(capture),
+    source: sizeText(source),
+    logicalDisplay: sizeText(screen),
+    effectiveMouseScreen: sizeText(sizesOf(effective).screen),
+    effectiveBounds: pointText(boundsX, boundsY),
+  }
+}
+
 const ratiosOf = (geometry: GivenGeometry, robot?: Size | null) => {
   const { capture, source, screen } = sizesOf(geometry)
   return {
