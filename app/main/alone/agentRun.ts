@@ -177,12 +177,19 @@ type Sweep = AccountSettings & {
   owner: string
   debug: Debug
   report?: typeof reportRun
-  /** Runs that began later are left alone. Left out, they are those of this process. */
+  /** Runs that began later are left alone. */
   launchedAt?: number
 }
 
 /** Closes the runs that have ended with an earlier process, and reports them. */
-export const sweep = ({ storage, owner, settings, debug, report = reportRun, launchedAt }: Sweep) =>
+export const sweep = ({
+  storage,
+  owner,
+  settings,
+  debug,
+  report = reportRun,
+  launchedAt = performance.timeOrigin,
+}: Sweep) =>
   createInterruptedRuns({
     storage: {
       listUnsettled: (owner) => storage.listConversations({ owner }),
