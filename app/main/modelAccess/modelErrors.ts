@@ -36,6 +36,10 @@ export const isStop = (error: unknown) => isModelError(error) && error.kind === 
 export const configError = (message: string): ModelError =>
   Object.assign(new Error(message), { kind: 'config' as const })
 
+/** No request is sent before the user has put their settings right. */
+export const isMisconfigured = (error: unknown): error is ModelError =>
+  isModelError(error) && error.kind === 'config'
+
 /** No answer, or only a page from something in between that is not the provider. */
 export const transportError = (providerLabel: string, cause?: unknown): ModelError =>
   Object.assign(new Error(unreachable(providerLabel)), {

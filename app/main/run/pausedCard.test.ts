@@ -129,6 +129,23 @@ test('a run whose user has no credits left goes on with a key of their own', asy
   expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
 })
 
+test.each([true, false])(
+  'a run waits until the address of its model is one, with computer use: %s',
+  async (isUsed) => {
+    const own = await startModelService(
+      createMind({ drive: [markStep(1), 'Sent.'], end: believeEnd }),
+    )
+    onTestFinished(own.end)
+    const typed = { provider: 'openai', apiKey: 'key', openaiBaseUrl: 'localhost' }
+    const settings = { ...typed, useComputerUse: isUsed }
+    const agent = await startAgent({}, { plan: examplePlan(), settings })
+    expect(await agent.step({ approvePlan: true })).toMatchObject({ stoppedByUser: true })
+    expect((await agent.said()).at(-1)).toMatch(/address or key is not valid.* let me resume/)
+    await agent.settings.setAll(own.addresses)
+    expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
+  },
+)
+
 const lockKeyring = ({ settings }: Awaited<ReturnType<typeof startAgent>>) => {
   const { unlockApiKey } = settings
   const refuse = async () => Promise.reject(new Error('Unlock your keyring and try again.'))
