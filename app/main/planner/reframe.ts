@@ -61,6 +61,8 @@ export const planFoundGoal = async (
     })),
     // The summary is reported, so it tells of the user's own request and of nothing on the screen.
     summary: before?.summary ?? null,
+    // Nobody has been asked yet about what the run has noted.
+    ...(before?.pendingFacts && { pendingFacts: before.pendingFacts }),
     reframed: true,
   }
   await saveProposal(run, { plan, before })
