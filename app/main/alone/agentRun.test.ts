@@ -8,7 +8,11 @@ import { exampleCapture, SETTINGS } from '../../testing/runs/exampleRun'
 import { newWarehouse } from '../account/reports/velmoRunReport'
 import { apiError } from '../modelAccess/modelErrors'
 import {
+  addStepActivities,
+  closePlan,
   explainRunFailure,
+  isDead,
+  isLeftWaiting,
   reportThrownRun,
   routeLiveNote,
   runAgentStep,
@@ -66,6 +70,27 @@ test('a goal becomes a plan, and the plan a finished run, with next to nothing a
   expect([beginDrive.mock.calls.length, runCuaActions.mock.calls.length]).toEqual([1, 1])
   await settleRecap(conversationId)
   expect(chat).toMatchObject({ plan: { status: 'done' }, memory: [{ outcome: 'done' }] })
+})
+
+test('a run that was cut short is closed, though its plan says no more than it has to', () => {
+  const steps = [{ title: 'Write it' }, { title: 'Send it' }]
+  const warehouse = { id: 'run', startedAt: '2020-01-01T00:00:00Z' }
+  const plan = { approved: true, status: 'running', steps, warehouse } as unknown as Plan
+  expect([isDead(plan), isLeftWaiting(plan), isDead({ ...plan, warehouse: null })]).toEqual([
+    true,
+    false,
+    false,
+  ])
+  closePlan(plan, { leftWaiting: false })
+  const line = { id: 'act_0', label: 'VelmoLink quit during this run', retry: false }
+  expect(plan).toMatchObject({
+    status: 'blocked',
+    steps: [{ status: 'blocked', activities: [line] }, { activities: [] }],
+  })
+  const again = { kind: 'tool', label: 'click', status: 'done' } as const
+  const step: Parameters<typeof addStepActivities>[0] = {}
+  expect(addStepActivities(step, [again, again])).toMatchObject({ id: 'act_1', retry: true })
+  expect(step.activities).toHaveLength(2)
 })
 
 test('what the user writes to a run is read by itself', async () => {
