@@ -1,0 +1,34 @@
+import { createRunState as createProgramRunState } from '../run/runState'
+import type { AppMenu } from '../shell/menu'
+import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
+
+type ProgramParts = Parameters<typeof createProgramRunState>[0]
+type Parts = Pick<
+  ProgramParts,
+  'settings' | 'turn' | 'input' | 'stopHotkey' | 'powerSaveBlocker' | 'debug' | 'stoppedIdle'
+> & {
+  monitor: Pick<ProgramParts['monitor'], 'arm' | 'disarm'>
+  /** Ends the request to a model that is under way. */
+  stopRun: () => void
+  getAppMenu?: () => Pick<AppMenu, 'setRunActive'> | null
+  overlay?: Pick<OverlayController, 'setTurnState' | 'bounds'> | null
+}
+
+const ignore = () => {}
+const no = () => false
+
+/** Knows whether an agent may act on the desktop now, and stops it. No user writes in a window of a script. */
+export const createRunState = ({ monitor, stopRun, getAppMenu, overlay, ...parts }: Parts) =>
+  createProgramRunState({
+    ...parts,
+    monitor: { grace: ignore, ...monitor },
+    runStop: {
+      // Nothing waits in a queue that a second Stop could be for.
+      stopRun: () => parts.turn.state() !== 'stopped' && stopRun(),
+      isRunStopped: no,
+    },
+    menu: { setRunActive: (isActive) => getAppMenu?.()?.setRunActive(isActive) ?? {} },
+    overlay: { setTurnState: ignore, bounds: () => null, ...overlay, isOnStop: no },
+    writing: { hasJustAsked: no, isWriting: no, isUnfinished: no },
+    onDriveOver: ignore,
+  })
