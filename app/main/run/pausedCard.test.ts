@@ -1,8 +1,9 @@
 import { expect, onTestFinished, test } from 'vitest'
+import type { HeldAction } from '../../shared/records/agentStep'
 import type { CredentialDestination, PausePayload } from '../../shared/records/runStage'
 import { examplePlan, type NewPlan } from '../../testing/examplePlan'
 import { limitFiles } from '../../testing/limitFiles'
-import { believeEnd, createMind, markStep } from '../../testing/mind'
+import { believeEnd, createMind, markStep, outlineOf } from '../../testing/mind'
 import { startModelService } from '../../testing/modelService/modelService'
 import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
@@ -88,6 +89,30 @@ test.each([
   ])
   expect(await agent.said()).toEqual(said)
   await waitUntil('it is reported', async () => (await agent.reported()) === 'user_stopped')
+})
+
+test('a run that was left at its card is over once the chat has another goal', async () => {
+  const ask = { calls: [{ name: 'requestUserAction', args: { action: 'Sign it' } }] }
+  const plan = outlineOf(['Open Notes', 'Write it'], { launch: 'Notes', firstStepIsLaunch: true })
+  const launched: HeldAction[] = []
+  const executeInputActions = async (_: string, actions: HeldAction[]) => {
+    launched.push(...actions)
+    return { ok: true as const, log: '' }
+  }
+  const agent = await startAgent(
+    { plan, drive: [ask, markStep(2), 'Done.'] },
+    { settings: { autonomousMode: true }, lent: { desk: { executeInputActions } } },
+  )
+  expect(await agent.step({ userText: 'Write a note' })).toMatchObject({ kind: 'needsApproval' })
+  const left = (await agent.getChat()).plan
+  expect(await agent.step({ userText: 'Write another' })).toMatchObject({ kind: 'done' })
+  expect((await agent.getChat()).memory).toMatchObject([
+    { runId: left?.runId, outcome: 'abandoned' },
+    { goal: 'Write another', outcome: 'done' },
+  ])
+  expect(launched).toHaveLength(2)
+  const outcome = () => agent.service.runs.get(String(left?.warehouse?.id))?.run_outcome
+  await waitUntil('it is reported', () => outcome() === 'abandoned')
 })
 
 test('a schedule learns how its run has ended, also once its user has answered a card', async () => {

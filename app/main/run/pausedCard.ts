@@ -1,4 +1,5 @@
 import type { AgentStep, AgentStepResult, FailedStep } from '../../shared/records/agentStep'
+import type { Plan } from '../../shared/records/plan'
 import type { RunStage } from '../../shared/records/runStage'
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
 import type { Run } from '../runParts/run'
@@ -84,12 +85,8 @@ export const createEndRun =
     }
     nameRunInLog(plan)
     const stopped = isPaused && 'stoppedByUser' in cua
-    blockPlan(plan)
     const label = stopped ? 'You ended the run' : 'You declined this and stopped the run'
-    addActivity(currentStep(plan), { kind: 'control', label, status: 'failed' })
-    const responseId = cua && 'responseId' in cua ? cua.responseId : null
-    // Without computer use a run has a stage only while it waits.
-    if (cua) plan.cua = usesComputer(run) ? { status: 'blocked', responseId } : null
+    breakOff(run, plan, label)
     releaseRun(chat.id)
     await chat.savePlan(plan)
     debug('agent.declined', { cua: isPaused, stopped })
@@ -104,3 +101,35 @@ export const createEndRun =
     if (usesComputer(run)) await reportTerminal(run, end)
     return end
   }
+
+/**
+ * Closes the run that a chat has left at a card which no page shows any more, before its next goal: the new plan takes
+ * the place of the old one, and nobody could tell any more how that ended.
+ */
+export const createLeaveRun =
+  ({ releaseRun, reportTerminal }: EndDependencies) =>
+  async (run: Pick<Run, 'chat' | 'settingsState' | 'account' | 'debug'>) => {
+    const { chat, debug } = run
+    const left = await chat.changePlan((plan, remember) => {
+      if (plan.status !== 'running') return false
+      breakOff(run, plan, 'Left waiting - closed for the next goal')
+      remember(runEntry(plan, { outcome: 'abandoned', summary: stepRundown(plan) }))
+      return true
+    })
+    if (!left) return
+    releaseRun(chat.id)
+    debug('agent.runLeft', { runId: left.runId })
+    if (left.unheard) await chat.say(UNREAD)
+    const end = { ok: true, kind: 'message', outcome: 'abandoned' } as const
+    if (usesComputer(run)) await reportTerminal(run, end)
+  }
+
+/** Ends a plan in the middle, and says why on the panel. */
+const breakOff = (run: Pick<Run, 'settingsState'>, plan: Plan, label: string) => {
+  const { cua } = plan
+  blockPlan(plan)
+  addActivity(currentStep(plan), { kind: 'control', label, status: 'failed' })
+  const responseId = cua && 'responseId' in cua ? cua.responseId : null
+  // Without computer use a run has a stage only while it waits.
+  if (cua) plan.cua = usesComputer(run) ? { status: 'blocked', responseId } : null
+}

@@ -44,7 +44,7 @@ export const createCuaLoop = () => {
     const held = heldTalks.get(conversationId)
     const present = accessOf(run)
     const carried = held && canGoOn(held, plan, present) ? held : null
-    const app = held ? null : wantsPreLaunch(plan)
+    const app = wantsPreLaunch(plan)
     heldTalks.delete(conversationId)
     // The application opens while all else is made.
     const preLaunch = app ? preLaunchApp(run, app) : null

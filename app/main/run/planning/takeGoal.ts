@@ -6,20 +6,23 @@ import type { Run } from '../../runParts/run'
 import { chatEntry } from '../../state/memory/conversationMemory'
 import { looksLikeSecret } from '../../state/secretPatterns'
 import type { RunApproved } from '../approvedPlan'
+import type { createLeaveRun } from '../pausedCard'
 import { passOverPlan } from '../planCard'
 import { planGoal } from './planGoal'
 
 type Dependencies = {
   withPlanNotes: PlanNotes['withPlanNotes']
   runApproved: RunApproved
+  leaveRun: ReturnType<typeof createLeaveRun>
 }
 
 /** Answers a goal in words, or with a plan, which runs at once where the user wants that. */
 export const createTakeGoal =
-  ({ withPlanNotes, runApproved }: Dependencies) =>
+  ({ withPlanNotes, runApproved, leaveRun }: Dependencies) =>
   async (run: Run, request: AgentStep): Promise<AgentStepResult> => {
     const { chat, settingsState, debug } = run
     await passOverPlan(chat)
+    await leaveRun(run)
     const { runId, goal, planned, outOfCredits } = await planGoal(run, request, withPlanNotes)
 
     if (!planned) {
