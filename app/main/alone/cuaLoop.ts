@@ -1,4 +1,7 @@
+import type { Plan } from '../../shared/records/plan'
 import { createCuaLoop } from '../computerUse/loop/cuaLoop'
+import { amendmentsBlock as blockOfLists } from '../computerUse/loop/model/describeRun'
+import { escalateTier as changeTier } from '../computerUse/loop/model/runTier'
 import type { LoopOptions } from '../computerUse/loop/openDrive'
 import type { Ended } from '../planner/goalReached'
 import { type RunContext as GivenRun, runOf } from './runOf'
@@ -6,10 +9,8 @@ import { type RunContext as GivenRun, runOf } from './runOf'
 export { userActionChoices } from '../computerUse/loop/cards/userAction'
 export { markAllStepsDone } from '../computerUse/loop/endings/done'
 export { MAX_AUTO_CONTINUATIONS, MAX_TURNS } from '../computerUse/loop/endings/turnLimit'
-export { amendmentsBlock } from '../computerUse/loop/model/describeRun'
 export {
   canEscalate,
-  escalateTier,
   runTier,
   usesAnthropicDriver,
 } from '../computerUse/loop/model/runTier'
@@ -40,6 +41,22 @@ export const runCuaLoop = async (context: RunContext, conversationId: string) =>
     judgeEnd: judgeEnd ?? (requestStructuredJson ? undefined : judgeBySteps),
   })
 }
+
+/** Hands a run over to the deeper model. Its plan may have neither a position nor any lines yet. */
+export const escalateTier = (
+  plan: { steps: object[]; currentIndex?: number },
+  reason: Parameters<typeof changeTier>[1],
+) => {
+  const complete = plan as Plan
+  complete.currentIndex ??= 0
+  for (const step of complete.steps) step.activities ??= []
+  changeTier(complete, reason)
+}
+
+/** What the user changed in a goal. What is no list counts as nothing. */
+export const amendmentsBlock = (amendments?: unknown, runNotes?: unknown) =>
+  blockOfLists(listIn(amendments), listIn(runNotes))
+const listIn = (given: unknown) => (Array.isArray(given) ? given : [])
 
 /** Whether a line of a stored plan says that its run waits after a Stop, or for credits. It may be of an earlier version. */
 export const isPauseLabel = (label: string) =>

@@ -1,5 +1,5 @@
 import type { CuaDriverOptions, PlannedStep } from '../computerUse/drivers/computerUseDriver'
-import { openingText } from '../computerUse/drivers/instructions'
+import { openingText, recitationLine as positionLine } from '../computerUse/drivers/instructions'
 import { createOpenAiCuaDriver as createDriver } from '../computerUse/drivers/responsesDriver/responsesDriver'
 import { DEFAULT_DISPLAY, standardView } from '../computerUse/drivers/responsesDriver/view'
 import { resizeDataUrl } from './imageOps'
@@ -11,7 +11,6 @@ export {
   osEnvironment,
   osInstructionLine,
   PAUSED_CALL_OUTPUT,
-  recitationLine,
   renderStepLine,
 } from '../computerUse/drivers/instructions'
 export { toolDef } from '../computerUse/drivers/responsesDriver/computerTool'
@@ -44,7 +43,7 @@ export const buildGoalText = (
 ) =>
   openingText({
     goal,
-    steps: steps ?? [],
+    steps: stepsIn(steps),
     history,
     plannerGoal,
     resumeNote,
@@ -54,6 +53,20 @@ export const buildGoalText = (
     amendmentsText,
     connectorsText,
   })
+
+/** Where in its plan a run is. Empty for a plan without steps. */
+export const recitationLine = ({
+  steps,
+  currentIndex,
+}: {
+  steps?: unknown
+  currentIndex?: unknown
+}) =>
+  positionLine({
+    steps: stepsIn(steps),
+    currentIndex: typeof currentIndex === 'number' ? currentIndex : 0,
+  })
+const stepsIn = (given: unknown): PlannedStep[] => (Array.isArray(given) ? given : [])
 
 export const MAX_DISPLAY_WIDTH = DEFAULT_DISPLAY.width
 
