@@ -36,6 +36,15 @@ const startRun = (items: object[]) => {
     asked.push(how)
     return normalizeResponse({ id: `reply_${asked.length}`, output: [items.shift()] })
   }
+  const driver: ComputerUseDriver = {
+    start: reply('start'),
+    next: reply('next'),
+    resume: reply('resume'),
+    displaySize: () => ({ width: 1280, height: 800 }),
+    model: 'own',
+    usage: () => ({ input: 1, output: 1, ...NO_COSTS }),
+    userTextImages: false,
+  }
   const context: RunContext = {
     storage: { ...chat.storage } as RunContext['storage'],
     settingsState: SETTINGS,
@@ -46,17 +55,10 @@ const startRun = (items: object[]) => {
       return { ok: true, log: [] }
     },
     executeInputActions: async () => ({ ok: true, log: '' }),
-    makeDriver: () => ({
-      start: reply('start'),
-      next: reply('next'),
-      resume: reply('resume'),
-      displaySize: () => ({ width: 1280, height: 800 }),
-      model: 'own',
-      usage: () => ({ input: 1, output: 1, ...NO_COSTS }),
-      userTextImages: false,
-    }),
+    makeDriver: () => driver,
   }
-  return { drive: () => runCuaLoop(context, CHAT), chat, asked, done }
+  const drive = (changes: Partial<RunContext> = {}) => runCuaLoop({ ...context, ...changes }, CHAT)
+  return { drive, driver, chat, asked, done }
 }
 const NO_COSTS = { cacheRead: 0, cacheWrite: 0, costUsd: null, billedUsd: null, providerUsd: null }
 
@@ -82,6 +84,16 @@ test.each([
 test('where no other model can be asked, a run that did nothing is not done', async () => {
   const run = startRun([say('It is sent.'), say('It is sent.')])
   expect(await run.drive()).toMatchObject({ outcome: 'handback' })
+})
+
+test('the replies of a script need not say more than it is about', async () => {
+  const markStepDone = { callId: 'mark', name: 'markStepDone', arguments: { step: 1 } }
+  const replies = [{ functionCall: { ...markStepDone, beforeAction: 0 } }, { message: 'Sent.' }]
+  const answer = async () => ({ responseId: 'reply', ...replies.shift() })
+  const run = startRun([])
+  const makeDriver = () => ({ ...run.driver, start: answer, next: answer })
+  expect(await run.drive({ makeDriver })).toMatchObject({ kind: 'done', summary: 'Sent.' })
+  expect(run.chat.plan().warehouse).toMatchObject({ stepsDone: 1 })
 })
 
 test('a plan of a script may lack what every stored one has', () => {

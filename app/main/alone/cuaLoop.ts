@@ -4,6 +4,7 @@ import { amendmentsBlock as blockOfLists } from '../computerUse/loop/model/descr
 import { escalateTier as changeTier } from '../computerUse/loop/model/runTier'
 import type { LoopOptions } from '../computerUse/loop/openDrive'
 import type { Ended } from '../planner/goalReached'
+import { completing } from './givenDriver'
 import { type RunContext as GivenRun, runOf } from './runOf'
 
 export { userActionChoices } from '../computerUse/loop/cards/userAction'
@@ -25,7 +26,8 @@ export { describeFunctionCall } from '../computerUse/tools/osTools'
 export { isOutOfCredits } from '../modelAccess/modelErrors'
 export { MAX_REPLANS } from '../planner/replanRest'
 
-export type RunContext = GivenRun & LoopOptions
+export type RunContext = GivenRun &
+  Omit<LoopOptions, 'makeDriver'> & { makeDriver?: Parameters<typeof completing>[0] }
 
 export const loop = createCuaLoop()
 export const addLiveNote = loop.addLiveNote
@@ -36,7 +38,7 @@ export const runCuaLoop = async (context: RunContext, conversationId: string) =>
   const { makeDriver, verifyDoneEnabled, requestStructuredJson, judgeEnd } = context
   return loop.runCuaLoop({
     ...(await runOf({ ...NO_MODEL, ...context }, conversationId)),
-    makeDriver,
+    makeDriver: makeDriver && completing(makeDriver),
     verifyDoneEnabled,
     judgeEnd: judgeEnd ?? (requestStructuredJson ? undefined : judgeBySteps),
   })
