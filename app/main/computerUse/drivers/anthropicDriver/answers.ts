@@ -16,6 +16,7 @@ const NOT_RECOGNIZED =
   'Not executed — this call was not recognized by the app. Use only the offered tools.'
 const INTERRUPTED =
   'Interrupted: the run paused before this finished, so it may not have run. The screen now is below.'
+const RAN = 'This ran before the run paused. The screen now is below.'
 
 /** What the newest reply asks for. The service wants an answer to each of its tool uses. */
 export type PendingCalls = { toolUses: ToolUse[]; blocks: ComputerBlock[] }
@@ -24,7 +25,7 @@ type Outcome = NextArgs & {
   image?: ImageBlockParam
   zoom: (rect: Rectangle) => ImageBlockParam
 }
-type Pause = Pick<ResumeArgs, 'callOutput' | 'functionOutputs' | 'note'> & {
+type Pause = Pick<ResumeArgs, 'callOutput' | 'functionOutputs' | 'haveActionsRun' | 'note'> & {
   image: ImageBlockParam
 }
 
@@ -85,13 +86,14 @@ const answerToolUse = (
 /** Answers a reply that the run paused on, with the screen as it is now, and what happened meanwhile. */
 export const answerPaused = (
   { toolUses, blocks }: PendingCalls,
-  { note, image, ...outputs }: Pause,
+  { note, image, haveActionsRun, ...outputs }: Pause,
 ): UserBlock[] => {
-  const answers = toolUses.map((toolUse) =>
-    blocks.some(({ id }) => id === toolUse.id)
-      ? toolError(toolUse, INTERRUPTED)
-      : toolResult(toolUse, pausedCallOutput(outputs, toolUse.id)),
-  )
+  const answers = toolUses.map((toolUse) => {
+    if (!blocks.some(({ id }) => id === toolUse.id)) {
+      return toolResult(toolUse, pausedCallOutput(outputs, toolUse.id))
+    }
+    return haveActionsRun ? toolResult(toolUse, RAN) : toolError(toolUse, INTERRUPTED)
+  })
   return [...answers, image, ...textBlocks(note)]
 }
 

@@ -182,7 +182,8 @@ export const createTalk = ({
       moveOn(async () => {
         if (!driver.resume) throw new Error('This driver cannot go on after a pause.')
         const note = args.note || undefined
-        return driver.resume({ ...answered(), ...answersTo(reply, news), ...args, note })
+        const calls = { ...answersTo(reply, news), haveActionsRun: acted === 'all' }
+        return driver.resume({ ...answered(), ...calls, ...args, note })
       }, args),
     /** Asks for words for the run's record, which lead to nothing in the run. */
     askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),

@@ -69,7 +69,7 @@ const enterSecret = async (
 
   const answer = await drive.tools.typeSecretResult({ callId, ...call })
   if ('pause' in answer) {
-    drive.talk.noteActed('all')
+    drive.talk.noteActed(ran?.outcome.failure ? 'a part' : 'all')
     return { end: await askForWindow(drive, answer.pause) }
   }
   return { tell: { ...telling, news: [{ callId, output: answer.output }] } }
