@@ -92,6 +92,7 @@ export const createTalk = ({
   /** The conversation has begun in the place of a lost one, and taken no follow-up yet. */
   let isReplacement = false
   let isAnswerToUser = false
+  let isOver = false
 
   const causeOfCut = (error: unknown): Cut | null => {
     if (isStop(error)) return 'stopped'
@@ -102,7 +103,7 @@ export const createTalk = ({
   }
   /** Null when the request was cut, so that the run has to pause. */
   const ask = async <Answer>(request: () => Promise<Answer>) => {
-    if (turn.state() === 'ai') emitStatus('Thinking…', TURN_ETA_SECONDS)
+    if (!isOver && turn.state() === 'ai') emitStatus('Thinking…', TURN_ETA_SECONDS)
     try {
       return await request().catch((error) => {
         // A reply that could not be read may be whole the next time.
@@ -114,7 +115,7 @@ export const createTalk = ({
       if (!cut) throw error
       cutError = error
       // Everybody who asks whose turn it is has to find the run paused.
-      if (cut !== 'stopped') turn.stop()
+      if (cut !== 'stopped' && !isOver) turn.stop()
       debug(CUT_TAGS[cut], {})
       return null
     }
@@ -190,6 +191,11 @@ export const createTalk = ({
     /** Asks about the run, and not in its conversation. */
     askAbout: <Answer>(request: (canPauseAt: (error: unknown) => boolean) => Promise<Answer>) =>
       ask(() => request((error) => causeOfCut(error) !== null)),
+
+    /** The run is over. What it still asks for its record must not stop another one, which may drive by then. */
+    end: () => {
+      isOver = true
+    },
 
     /** The user has allowed what the provider had doubts about in the newest reply. */
     settleDoubts: (checks: SafetyCheck[]) => {
