@@ -96,6 +96,11 @@ export const passesByItself = (error: unknown) => {
 export const isRetryableStatus = (status: number) =>
   [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
 
+/** The model, or the way to it, is out of order. Another one of the same service may still answer. */
+export const isOutage = (error: unknown) =>
+  isModelError(error) &&
+  (error.kind === 'transport' || (error.kind === 'api' && error.status >= 500))
+
 /** The hosted service's account has no credits left. The same from a provider of the user's own is just an error. */
 export const isOutOfCredits = (error: unknown, { provider }: { provider: string }) =>
   provider === 'velmolink' && isUnpaid(error)

@@ -1,7 +1,7 @@
 import type { CuaLoop } from '../../computerUse/loop/cuaLoop'
 import { canEscalate } from '../../computerUse/loop/model/runTier'
 import type { SegmentResult } from '../../computerUse/loop/segmentResult'
-import { isModelError, isOutOfCredits, isStop, passesByItself } from '../../modelAccess/modelErrors'
+import { isOutage, isOutOfCredits, isStop, passesByItself } from '../../modelAccess/modelErrors'
 import { replanRest } from '../../planner/replanRest'
 import type { Run } from '../../runParts/run'
 import { changeModel } from './escalation'
@@ -37,10 +37,6 @@ const driveDespiteOutage = async (run: Run, { runCuaLoop }: RunLoop): Promise<Se
   await changeModel(run, { reason: 'provider' })
   return runCuaLoop(run)
 }
-
-const isOutage = (error: unknown) =>
-  isModelError(error) &&
-  (error.kind === 'transport' || (error.kind === 'api' && error.status >= 500))
 
 const hasDeeperModel = async ({ chat, settingsState }: Pick<Run, 'chat' | 'settingsState'>) => {
   const { plan } = await chat.read()

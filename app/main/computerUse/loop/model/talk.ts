@@ -6,6 +6,7 @@ import type {
 } from '../../../modelAccess/interfaces/responsesReply'
 import {
   isMisconfigured,
+  isOutage,
   isOutOfCredits,
   isReplyLost,
   isStop,
@@ -99,7 +100,8 @@ export const createTalk = ({
     if (isOutOfCredits(error, settingsState)) return 'outOfCredits'
     if (isMisconfigured(error)) return 'unanswered'
     // The deeper model may still answer.
-    return passesByItself(error) && !canEscalate(settingsState, plan) ? 'unanswered' : null
+    const isForOther = isOutage(error) && canEscalate(settingsState, plan)
+    return passesByItself(error) && !isForOther ? 'unanswered' : null
   }
   /** Null when the request was cut, so that the run has to pause. */
   const ask = async <Answer>(request: () => Promise<Answer>) => {
