@@ -5,6 +5,8 @@ export const SCROLL_PIXELS_PER_STEP = 100
 
 /** A model that wants a longer wait after an action gets no more than this. */
 export const LONGEST_AFTER_MS = 10_000
+/** The same for a wait that is an action of its own. */
+export const LONGEST_WAIT_MS = 60_000
 
 /** What the agent does with mouse and keyboard. Positions are pixels of the screenshot that it was shown. */
 export type InputAction = { afterMs?: number } & (

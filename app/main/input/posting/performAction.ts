@@ -3,7 +3,7 @@ import { clamp } from '../../screen/clamp'
 import { type Calibration, isShown, mapCaptureToScreen } from '../../screen/coordinates'
 import { roundHalfUp } from '../../screen/roundHalfUp'
 import type { ScreenshotGeometry } from '../../screen/screenshotGeometry'
-import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../inputAction'
+import { type InputAction, LONGEST_WAIT_MS, SCROLL_PIXELS_PER_STEP } from '../inputAction'
 import { normalizeKeyName, normalizeModifiers } from '../keyNames'
 import { intendedPoint, moveMouseToCapturePoint, type PointerInput } from '../mouse'
 import type { OwnWindows } from '../ownWindows'
@@ -19,7 +19,6 @@ const DRAG_PRESS_DWELL_MS = 150
 const DRAG_STEP_MS = 16
 const DRAG_DROP_DWELL_MS = 150
 const DRAG_MAX_STEP_PX = 40
-const LONGEST_WAIT_MS = 60_000
 
 /** A browser heeds only some of the steps that come while it draws one picture. */
 const WHEEL_STEP_MS = 20
