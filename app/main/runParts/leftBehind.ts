@@ -30,22 +30,33 @@ export const unlessLeftBehind = async <Result>(
 
 type Parts = Pick<Run, 'chat' | 'models'> & { desk: Partial<Run['desk']> }
 
+/** What work that is over hears of the turns, whoever has the desktop by then. */
+const NOBODYS_TURN: Run['desk']['turn'] = {
+  state: () => 'idle',
+  abortReason: () => 'idle',
+  whenAiActs: async () => 'stopped',
+  interruptedBy: () => '',
+  isQuitting: () => false,
+  noteLook: () => {},
+  stop: () => false,
+  disarm: () => {},
+}
+
 /** Lends a run to work that may be left behind: once it is over, that goes no further, whatever it still hears. */
 export const whileLasting = <Given extends Parts>(run: Given, isOver: () => boolean): Given => {
-  const lasting = <Part extends object>(part: Part) => {
-    const members = Object.entries(part).map(([name, member]) => [
-      name,
-      typeof member === 'function'
-        ? (...given: unknown[]) => (isOver() ? NEVER : member(...given))
-        : member,
-    ])
+  const lasting = <Part extends object>(part: Part, afterwards: Partial<Part> = {}) => {
+    const members = Object.entries(part).map(([name, member]) => {
+      if (typeof member !== 'function') return [name, member]
+      const late = Object(afterwards)[name] ?? (() => NEVER)
+      return [name, (...given: unknown[]) => (isOver() ? late : member)(...given)]
+    })
     return Object.fromEntries(members) as Part
   }
   const { desk, chat, models } = run
   const { postModelRequest, requestStructuredJson } = models
   return {
     ...run,
-    desk: lasting(desk),
+    desk: { ...lasting(desk), ...(desk.turn && { turn: lasting(desk.turn, NOBODYS_TURN) }) },
     chat: lasting(chat),
     models: { ...models, ...lasting({ postModelRequest, requestStructuredJson }) },
   }

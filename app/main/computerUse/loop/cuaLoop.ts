@@ -54,8 +54,9 @@ export const createCuaLoop = () => {
       plan,
       held: carried?.talk,
       liveNotes: {
-        isWaiting: () => notes.has(conversationId),
-        take: () => takeNotes(conversationId),
+        isWaiting: () => !isOver && notes.has(conversationId),
+        // What is written later is for the segment that drives by then.
+        take: () => (isOver ? [] : takeNotes(conversationId)),
       },
     })
     const work = async () => {
