@@ -1,7 +1,7 @@
 import type { Plan } from '../../shared/records/plan'
 import { createCuaLoop } from '../computerUse/loop/cuaLoop'
-import { amendmentsBlock as blockOfLists } from '../computerUse/loop/model/describeRun'
-import { escalateTier as changeTier } from '../computerUse/loop/model/runTier'
+import { changesText } from '../computerUse/loop/model/describeRun'
+import { changeTier } from '../computerUse/loop/model/runTier'
 import type { LoopOptions } from '../computerUse/loop/openDrive'
 import type { Ended } from '../planner/goalReached'
 import { completing } from './givenDriver'
@@ -57,7 +57,7 @@ export const escalateTier = (
 
 /** What the user changed in a goal. What is no list counts as nothing. */
 export const amendmentsBlock = (amendments?: unknown, runNotes?: unknown) =>
-  blockOfLists(listIn(amendments), listIn(runNotes))
+  changesText(listIn(amendments), listIn(runNotes))
 const listIn = (given: unknown) => (Array.isArray(given) ? given : [])
 
 /** Whether a line of a stored plan says that its run waits after a Stop, or for credits. It may be of an earlier version. */

@@ -1,5 +1,5 @@
 import type { CuaDriverOptions, PlannedStep } from '../computerUse/drivers/computerUseDriver'
-import { openingText, recitationLine as positionLine } from '../computerUse/drivers/instructions'
+import { openingText, positionLine } from '../computerUse/drivers/instructions'
 import { createOpenAiCuaDriver as createDriver } from '../computerUse/drivers/responsesDriver/responsesDriver'
 import { DEFAULT_DISPLAY, standardView } from '../computerUse/drivers/responsesDriver/view'
 import { resizeDataUrl } from './imageOps'

@@ -5,7 +5,7 @@ import {
   OPERATOR_AUTH_LINE,
   openingText,
   osInstructionLine,
-  recitationLine,
+  positionLine,
   renderStepLine,
 } from './instructions'
 
@@ -104,9 +104,9 @@ test.each([
   { currentIndex: 2, line: 'Plan: ✓○▸○ - step 3/4: Save it' },
   { currentIndex: 4, line: 'Plan: ✓○✕○ - all 4 steps done; finish up and stop.' },
 ])('$line', ({ currentIndex, line }) => {
-  expect(recitationLine({ steps, currentIndex })).toBe(line)
+  expect(positionLine({ steps, currentIndex })).toBe(line)
 })
 
 test('a plan without steps has no position', () => {
-  expect(recitationLine({ steps: [], currentIndex: 0 })).toBe('')
+  expect(positionLine({ steps: [], currentIndex: 0 })).toBe('')
 })

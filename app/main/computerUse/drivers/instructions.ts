@@ -141,7 +141,7 @@ type PlanPosition = { steps?: PlannedStep[]; currentIndex?: number }
 const STEP_MARKS: Readonly<Record<string, string>> = { done: '✓', blocked: '✕' }
 
 /** Where in the plan the run is, which the model reads last in every answer to its calls. */
-export const recitationLine = ({ steps = [], currentIndex = 0 }: PlanPosition) => {
+export const positionLine = ({ steps = [], currentIndex = 0 }: PlanPosition) => {
   if (steps.length === 0) return ''
   const markOf = ({ status = '' }: PlannedStep, index: number) =>
     index === currentIndex ? '▸' : (STEP_MARKS[status] ?? '○')

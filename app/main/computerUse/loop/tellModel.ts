@@ -1,5 +1,5 @@
 import { EXTRA_CEILING_MS } from '../../desk/batches/screenSettle'
-import { recitationLine } from '../drivers/instructions'
+import { positionLine } from '../drivers/instructions'
 import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'
 import { stuckExit } from './endings/stuckExit'
@@ -74,7 +74,7 @@ export const tellModel = async (drive: Drive, telling: Telling): Promise<Segment
       actionError: failure?.error,
       failedActionIndex: failure?.actionIndex,
       note: verdict.note ?? note,
-      recitation: userText ? undefined : recitationLine(plan) || undefined,
+      recitation: userText ? undefined : positionLine(plan) || undefined,
     }),
   )
 }

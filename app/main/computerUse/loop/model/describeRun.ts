@@ -20,7 +20,7 @@ export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
     goal: goalOf(plan),
     plannerGoal: goal,
     steps,
-    amendmentsText: amendmentsBlock(amendments, runNotes),
+    amendmentsText: changesText(amendments, runNotes),
     resumeNote:
       joinGiven([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]) || undefined,
   } satisfies StartArgs
@@ -35,7 +35,7 @@ const notedFacts = ({ pendingFacts }: Plan) => {
 }
 
 /** What the user changed before they approved the plan, and what they said since. */
-export const amendmentsBlock = (amendments?: string[] | null, runNotes?: string[] | null) =>
+export const changesText = (amendments?: string[] | null, runNotes?: string[] | null) =>
   joinGiven([
     blockOf(
       'The user amended this goal before approving it:',

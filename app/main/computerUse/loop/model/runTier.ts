@@ -29,7 +29,7 @@ export const canEscalate = (settings: Settings, plan: Pick<Plan, 'tier' | 'escal
   settings.provider === 'velmolink' && runTier(settings, plan) === 'regular' && !plan.escalation
 
 /** The caller saves the plan. */
-export const escalateTier = (plan: Plan, reason: Reason) => {
+export const changeTier = (plan: Plan, reason: Reason) => {
   plan.tier = 'deep'
   plan.escalation = { reason, at: new Date().toISOString(), step: plan.currentIndex }
   const label = `Switched to the deeper model: ${ESCALATION_LABELS[reason]}`
