@@ -93,6 +93,22 @@ test('a run that was cut short is closed, though its plan says no more than it h
   expect(step.activities).toHaveLength(2)
 })
 
+test('a script that decides itself also does so after what the user has allowed', async () => {
+  const { chat, context } = await startContext({}, running())
+  const settings = {
+    ...context.settings,
+    getAll: async () => ({ ...(await context.settings.getAll()), useComputerUse: false }),
+  }
+  const executeInputActions = vi.fn(async () => ({ ok: true as const, log: '' }))
+  const decideAction = async () => ({ text: '', toolCall: { name: 'markStepDone', args: {} } })
+  const script = { ...context, settings, executeInputActions, decideAction }
+  const approvedActions = [{ type: 'aimClick', target: 'Empty Trash' }]
+  const allowed = { conversationId, approveAutomation: true, approvedActions }
+  expect(await runAgentStep(script, allowed)).toMatchObject({ kind: 'done' })
+  expect(executeInputActions.mock.calls).toMatchObject([[{ actions: approvedActions }]])
+  expect(chat.plan?.status).toBe('done')
+})
+
 test('what the user writes to a run is read by itself', async () => {
   const { context } = await startContext({ note: '{"mode":"ask"}' }, running())
   expect(await routeLiveNote(context, { conversationId, text: 'Why?' })).toBe('ask')

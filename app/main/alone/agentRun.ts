@@ -4,6 +4,7 @@ import type { Plan, PlanStep } from '../../shared/records/plan'
 import { findReporter } from '../account/reports/reporter'
 import { velmoRunErrorCode } from '../account/runErrorCode'
 import type { Recap } from '../computerUse/loop/segmentResult'
+import type { FallbackRun } from '../fallback/agentLoop/fallbackRun'
 import { createCloseFailedRun } from '../run/failure/closeFailedRun'
 import { createExplainFailure } from '../run/failure/explainFailure'
 import { learnLesson } from '../run/followUps/lesson'
@@ -53,10 +54,11 @@ export const isLeftWaiting = (plan: Plan, launchedAt?: number) =>
 export const closePlan = (plan: Plan, how: { leftWaiting: boolean }) =>
   interrupted.closePlan(whole(plan), how)
 
-type AgentContext = RunContext & {
-  /** Hears whether the user can add to a goal. */
-  emitPlanning?: (planning: boolean) => void
-}
+type AgentContext = RunContext &
+  Pick<FallbackRun, 'decideAction'> & {
+    /** Hears whether the user can add to a goal. */
+    emitPlanning?: (planning: boolean) => void
+  }
 
 const recapTails = createRecapTails()
 export const settleRecap = recapTails.settleRecap
@@ -91,8 +93,8 @@ export const runAgentStep = async (
   request: AgentStep,
 ): Promise<AgentStepResult> => {
   if (!request.conversationId) return { ok: false, error: 'Missing conversationId.' }
-  const { emitPlanning = ignore, debug = ignore } = context
-  const run = await runOf(context, request.conversationId)
+  const { emitPlanning = ignore, debug = ignore, decideAction } = context
+  const run = { ...(await runOf(context, request.conversationId)), decideAction }
   const step = createRunAgentStep({
     ...partsOf(context),
     withPlanNotes: ({ attempt, fold, routeNote }) =>
