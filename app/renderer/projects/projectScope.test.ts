@@ -54,7 +54,7 @@ test.each([
   { label: 'own', action: 'run', isSynced: true },
   { label: 'default', action: 'run', isSynced: true },
   { label: 'public', action: 'switch', isSynced: true },
-  { label: 'blocked own', action: null, isSynced: false },
+  { label: 'blocked own', action: null, isSynced: true },
   { label: 'blocked default', action: null, isSynced: false },
 ])('a task of $label is run by: $action', ({ label, action, isSynced }) => {
   const projects = view('own', 'own', 'public', 'blocked own', 'default')

@@ -38,12 +38,12 @@ export const findProject = (projects: ProjectsView | null, projectId: string | n
 export const projectLabelFor = (projects: ProjectsView | null, projectId: string | null) =>
   findProject(projects, projectId)?.label ?? null
 
-/** A task by its id, unless the user has blocked its project. */
+/** A task by its id. A blocked project's schedules run as well, so its tasks can be opened. */
 export const findSyncedTask = (projects: ProjectsView | null, taskId: string) => {
   if (!projects) return null
   const { current, defaults, library } = projects
-  const open = [...(current ? [current] : []), ...defaults, ...library.filter(isOpen)]
-  for (const { tasks } of open) {
+  const known = [...(current ? [current] : []), ...defaults, ...library]
+  for (const { tasks } of known) {
     const task = tasks.find(({ id }) => id === taskId)
     if (task) return task
   }
