@@ -17,6 +17,8 @@ export const PROBLEM = 'PROBLEM'
 const GIVE_BACK_MS = 600_000
 /** Most histories have about as many moments. */
 const MOMENTS = 120
+/** So many histories have one in which whoever has a key of their own does without computer use. */
+const WITHOUT_COMPUTER_USE_EVERY = 4
 
 /** What each program calls when it begins to watch mouse and keyboard, by the path of what it would start for that. */
 const watchers = new Map<string, (watcher: EventEmitter) => void>()
@@ -73,9 +75,12 @@ export const runHistory = async (seed: number, { yesterday, tomorrow }: Days = {
   const desktop = startDesktop({
     folder,
     onUse: moment,
-    onPosted: ({ what, text = '', window, isBehindLock }) => {
+    onPosted: ({ what, text = '', window, seen, isBehindLock }) => {
       note(`the agent: ${what} "${text}" into ${window}`)
       if (isBehindLock) onProblem(`${what} "${text}" while the screen is locked`)
+      if (what === 'click' && seen !== desktop.touches()) {
+        onProblem(`clicked for a picture of ${seen}, after ${desktop.touches()}`)
+      }
       const [, whose = '', touches] = /of-(\w+) after (\d+)/.exec(text) ?? []
       if (!touches) return
       if (window !== 'Notes') onProblem(`typed into ${window}`)
@@ -107,7 +112,11 @@ export const runHistory = async (seed: number, { yesterday, tomorrow }: Days = {
 
   const settingsPath = join(folder, 'settings.json')
   const settings = JSON.parse(await readFile(settingsPath, 'utf8').catch(() => '{}'))
-  await writeFile(settingsPath, JSON.stringify({ ...settings, ...services.addresses }))
+  const useComputerUse = seed % WITHOUT_COMPUTER_USE_EVERY > 0
+  await writeFile(
+    settingsPath,
+    JSON.stringify({ ...settings, ...services.addresses, useComputerUse }),
+  )
   const program = registerIpc(desktop.platform)
   const { scheduler } = program.schedules
   program.shell.mainWindow.show()

@@ -22,6 +22,8 @@ export type Posted = {
   y: number
   text?: string
   window: string
+  /** The touches that the newest picture tells of. */
+  seen: number
   /** The program knows that the screen is locked. */
   isBehindLock: boolean
 }
@@ -47,6 +49,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
   const own = createOwnWindows({ windows, appEvents, onUse, onTold })
 
   let touches = 0
+  let seen = 0
   let acts = 0
   let usedAt = Date.now()
   let pointer = { x: 0, y: 0 }
@@ -62,7 +65,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
     acts++
     usedAt = Date.now()
     const window = windows.inFront()?.title ?? ''
-    onPosted({ what, ...pointer, text, window, isBehindLock: lock === 'noticed' })
+    onPosted({ what, ...pointer, text, window, seen, isBehindLock: lock === 'noticed' })
   }
   const input: SyntheticInput = {
     moveMouse: (x, y) => {
@@ -184,6 +187,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
       listDisplays: async () => [{ name: 'one', left: 0, top: 0, ...SIZE }],
       capture: async () => {
         onUse('capture')
+        seen = touches
         return Buffer.from(JSON.stringify({ touches, acts } satisfies Picture))
       },
       thumbnail: async () => Buffer.alloc(4),

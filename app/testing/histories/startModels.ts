@@ -4,6 +4,7 @@ import { markOf, PEOPLE } from './people'
 import type { Picture } from './startDesktop'
 
 const THINGS_TO_DO = 3
+const WITHOUT_COMPUTER_USE = 'Choose the next single tool call.'
 
 /** Models that write for whoever has asked, and say for which picture. */
 export const createModels = (onAsked: () => void) => {
@@ -22,13 +23,22 @@ export const createModels = (onAsked: () => void) => {
       thingsToDo = THINGS_TO_DO
       return outlineOf([`Write ${mark}`], { remember: `I like ${mark}` })
     }),
-    drive: answer((mark, { image }) => {
+    drive: answer((mark, { image, text: asked }) => {
       if (!image) return { actions: [{ type: 'screenshot' }] }
-      if (thingsToDo-- <= 0) return `I cannot finish ${mark}.`
       const picture = Buffer.from(image.replace(/.*,/, ''), 'base64').toString()
       const { touches }: Picture = JSON.parse(picture)
-      return { actions: [{ type: 'type', text: `${mark} after ${touches}.` }] }
+      const [text, reason] = [`${mark} after ${touches}.`, `I cannot finish ${mark}.`]
+      const left = thingsToDo--
+      if (!asked.endsWith(WITHOUT_COMPUTER_USE)) {
+        return left > 0 ? { actions: [{ type: 'type', text }] } : reason
+      }
+      if (left <= 0) return { calls: [{ name: 'reportBlocked', args: { reason } }] }
+      if (left === THINGS_TO_DO) return { calls: [{ name: 'typeText', args: { text } }] }
+      // The last thing has to be allowed.
+      const target = left > 1 ? 'Save it' : 'Delete it'
+      return { calls: [{ name: 'aimClick', args: { target } }] }
     }),
+    aim: answer(() => '{"found":true,"cell":"A1"}'),
     review: answer((mark, { system }) =>
       system.includes('reusable lesson')
         ? JSON.stringify({

@@ -261,5 +261,8 @@ const answerTo = (result: AgentStepResult, mark: string, random: Random): Asking
     return choice > 0 ? { approvePlan: true } : { declinePlan: true }
   }
   if (choice === 1) return { approveAutomation: true, userNote: `More ${mark}` }
-  return choice > 0 ? { approveAutomation: true } : { declineAutomation: true }
+  if (choice === 0) return { declineAutomation: true }
+  // Without computer use, the page says what its user has allowed.
+  const held = 'actions' in result ? result.actions : []
+  return { approveAutomation: true, ...(held.length > 0 && { approvedActions: held }) }
 }

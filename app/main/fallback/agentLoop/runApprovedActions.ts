@@ -24,9 +24,11 @@ export const runApprovedActions = async (
     return { ok: false, error: 'Approved actions but no plan step is awaiting them.' }
   }
   patchLogContext({ _run: plan.runId ?? null, _step: plan.currentIndex, _phase: 'agent' })
+  const { heldFor } = plan
+  plan.heldFor = null
   const [first] = actions
   const line = first && (await addActionLine(run.chat, plan, first))
-  const isThere = isSameWindow(plan.heldFor, await run.desk.activeWindowInfo())
+  const isThere = isSameWindow(heldFor, await run.desk.activeWindowInfo())
   const outcome = isThere ? await operate(run, plan, actions) : ELSEWHERE
   await settleAction(run, { plan, line, outcome, advice: ABSENT_ADVICE })
   return driveFallback(run)
