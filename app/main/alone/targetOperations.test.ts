@@ -77,6 +77,12 @@ test.each<{ why: string; action: InputAction; cells?: string[]; resolved: object
     },
   },
   {
+    why: 'the blanks around the name of a target are no part of it',
+    action: { type: 'aimClick', target: ' Save ' },
+    cells: ['F4', 'H7'],
+    resolved: { pendingClicks: [{ target: 'Save' }] },
+  },
+  {
     why: 'keys are left for the keyboard',
     action: { type: 'keyTap', key: 'enter' },
     resolved: { actions: [{ type: 'keyTap', key: 'enter' }], usedVisualHoming: false },

@@ -55,7 +55,7 @@ export const createLocateClick = ({
 const describeTarget = (click: GroundedClick): Omit<WantedTarget, 'userGoal'> => {
   if (click.type === 'aimClick') {
     const { target, surface = null, surfaceInferred = false } = click
-    return { target, surface, surfaceInferred }
+    return { target: target.trim(), surface, surfaceInferred }
   }
   const target = `clickable UI element near capture (${click.x}, ${click.y})`
   return { target, surface: null, surfaceInferred: false }
