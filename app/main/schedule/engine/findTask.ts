@@ -15,9 +15,9 @@ export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
   const find = async (taskId: string) => {
     const findKnown = async () => findTaskById(await projects.load(), taskId)
     const findAfterSync = async () => {
-      const synced = await projects.sync()
-      // What could not be synced may well be there.
-      return synced.ok ? findKnown() : 'unreachable'
+      const synced: { ok: boolean } | undefined = await projects.sync()
+      // What could not be synced may well be there. A script's projects may not say whether they were.
+      return synced?.ok === false ? 'unreachable' : findKnown()
     }
     const found = (await findKnown()) ?? (await findAfterSync())
     if (found) return found
@@ -25,7 +25,7 @@ export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
     const answer = await projects.readTask(taskId)
     if (!answer.ok) return answer.status === 404 ? 'missing' : 'unreachable'
     const review = answer.task.task_ai_review_status
-    if (review === null) return 'in-review'
+    if (!review) return 'in-review'
     if (review === 'rejected') return 'rejected'
     // The task may have been approved just after the sync. If not, its project is out of reach.
     return (await findAfterSync()) ?? 'missing'
