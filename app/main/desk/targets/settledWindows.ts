@@ -4,7 +4,7 @@ import type { WindowInfo } from '../../windows/windowList'
 import type { WindowManager } from '../../windows/windowManager'
 
 /** Windows need this long to draw themselves. A picture taken sooner shows controls where they were before. */
-const SETTLE_MS = 500
+const SETTLE_MS = 600
 
 type Dependencies = {
   windowManager: Pick<
