@@ -103,11 +103,14 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   // Another computer has removed it, which this page has not heard yet.
   const known = await scheduler.listForUi()
   const gone = known.rows.map((shown) => ({ ...shown, id: 'gone', label: 'Gone' }))
-  shell.pages.tell(IPC.Events.ScheduleState, { ...known, rows: [...known.rows, ...gone] })
-  await row('Gone').getByRole('checkbox').click()
-  await waitUntil('its switch goes back', () =>
-    row('Gone').getByRole('checkbox', { checked: false }).isVisible(),
-  )
+  const switchGone = async () => {
+    shell.pages.tell(IPC.Events.ScheduleState, { ...known, rows: [...known.rows, ...gone] })
+    await row('Gone').getByRole('checkbox').click({ timeout: 5000 })
+    await row('Gone').getByRole('checkbox', { checked: false }).waitFor({ timeout: 5000 })
+    return true
+  }
+  // The page may hear of it just then.
+  await waitUntil('its switch goes back', () => switchGone().catch(() => false))
 
   await plants.getByTitle('Remove from schedule').press('Enter')
   await repaint()
