@@ -10,7 +10,7 @@ test.each([
   { front: own, focusApp: 'VelmoLink notes', mode: 'named' },
   { front: own, mode: 'foreground', intended: null },
   { front: {}, mode: 'foreground', intended: null },
-  { front: { beforeLabel: '' }, mode: 'keep', intended: '' },
+  { front: { beforeLabel: '' }, mode: 'foreground', intended: null },
 ])('$front.beforeLabel in front, $focusApp wanted: $mode', (row) => {
   const { front, focusApp, mode, intended = focusApp } = row
   expect(planTypingFocus({ ...front, focusApp })).toEqual({ mode, intended })

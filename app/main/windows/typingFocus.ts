@@ -7,7 +7,7 @@ import { matchesExpected } from './foregroundCheck'
 type TypingFocusPlan =
   { mode: 'keep' | 'named'; intended: string } | { mode: 'foreground'; intended: null }
 type Situation = {
-  /** The window in front: its program, or else its title, and whether it is our own. Empty for the bare desktop. */
+  /** The window in front: its program, or else its title, and whether it is our own. */
   beforeLabel?: string | null
   beforeTitle?: string | null
   beforeOurs?: boolean
@@ -27,8 +27,5 @@ export const planTypingFocus = ({
     const isThere = Boolean(present) && matchesExpected(focusApp, present, beforeTitle)
     return { mode: isThere ? 'keep' : 'named', intended: focusApp }
   }
-  // The desktop has keys of its own, such as those that open its menu.
-  return typeof present === 'string'
-    ? { mode: 'keep', intended: present }
-    : { mode: 'foreground', intended: null }
+  return present ? { mode: 'keep', intended: present } : { mode: 'foreground', intended: null }
 }

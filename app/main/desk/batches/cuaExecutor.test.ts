@@ -269,6 +269,13 @@ test.each<Done>([
     looks: false,
   },
   {
+    why: 'keys are for the bare desktop where no window is open',
+    desktop: { front: windowOf('', 0) },
+    batch: [TYPE, WAIT],
+    asked: ['space begins', 'front', 'blur', 'focus another', 'space ends'],
+    looks: false,
+  },
+  {
     why: 'the caller knows what has the keyboard',
     desktop: { front: ownWindow },
     batch: [TYPE, WAIT],

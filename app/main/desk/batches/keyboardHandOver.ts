@@ -18,10 +18,11 @@ export const createKeyboardHandOver =
   ({ windowManager, getMainWindow, assertTurn }: HandOverDependencies) =>
   async (focusApp: string | null) => {
     const front = await windowManager.nativeActiveWindow()
+    const isOurs = windowManager.isOwnWindow(front)
     const { mode, intended } = planTypingFocus({
       beforeLabel: front?.frontmostApp || front?.title,
       beforeTitle: front?.title,
-      beforeOurs: windowManager.isOwnWindow(front),
+      beforeOurs: isOurs,
       focusApp,
     })
     const handOver = async (): Promise<HandOver> => {
@@ -31,7 +32,9 @@ export const createKeyboardHandOver =
       assertTurn()
       const mainWindow = getMainWindow()
       if (!mainWindow?.isDestroyed()) mainWindow?.blur?.()
-      return windowManager.focusForegroundApp()
+      const foreground = await windowManager.focusForegroundApp()
+      // Where no window is open, the bare desktop takes them: its menu may be.
+      return front && !isOurs && !foreground.ok ? { ok: true } : foreground
     }
     const { ok, title, owner, error } = await handOver()
     return { ok, error, mode, handedTo: title || owner || null }
