@@ -83,19 +83,6 @@ test('what is armed and disarmed twice holds the screen once', () => {
   expect([countCalls('display.hold'), countCalls('display.release')]).toEqual([1, 1])
 })
 
-test('the display may go dark while the run waits for its user', () => {
-  const { runState, turn, countCalls } = start()
-  const countHolds = () => countCalls('display.hold') - countCalls('display.release')
-  runState.setRunActive(true)
-  runState.onHumanInput({ source: 'lock' })
-  runState.setRunActive(true)
-  expect([turn.state(), countHolds()]).toEqual(['human', 0])
-  turn.resumeNow()
-  expect([turn.state(), countHolds()]).toEqual(['ai', 1])
-  runState.setRunActive(false)
-  expect(countHolds()).toBe(0)
-})
-
 test('a chord that another program has is not shown', () => {
   const { runState, takeCalls } = start({ isChordFree: false })
   runState.setRunActive(true)
