@@ -197,6 +197,9 @@ test('the loop without computer use is stopped by what the user does', () => {
   const shown = takeCalls().findLast(([called]) => called === 'overlay')
   expect(shown).toEqual(['overlay', 'ai', { stopHotkey: CHORD, endsOnInput: true }])
   expect(runState.driveMode()).toBe('legacy')
+  // A computer that has slept goes on where it was.
+  runState.onHumanInput({ source: 'wake' })
+  expect(turn.state()).toBe('ai')
   runState.onHumanInput({ source: 'button', at: { x: 1, y: 2 } })
   expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])
 })

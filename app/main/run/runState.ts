@@ -136,6 +136,8 @@ export const createRunState = ({
   const onHumanInput = ({ source, at }: InterruptEvent) => {
     // Without computer use, a run cannot wait for the user and then go on.
     if (driveMode === 'legacy') {
+      // Nobody has touched anything yet.
+      if (source === 'wake') return
       isTakenOver = true
       return requestStop({ byUser: false })
     }
