@@ -30,7 +30,8 @@ export const signInQuestion = (service = 'the app'): Question<boolean> => ({
   title: `Your turn: sign in to ${service}`,
   description: `Velmo paused at a login it can't complete. Enter your ${service} credential yourself in that window - Velmo never sees or stores it - then continue, or type below to tell Velmo something else.`,
   options: [mainOption("I've signed in - continue", true), END_RUN],
-  note: { placeholder: SIGN_IN_PLACEHOLDER, goesAlong: true },
+  // What was written may be a password that has missed its window.
+  note: { placeholder: SIGN_IN_PLACEHOLDER },
 })
 
 type Choice = { choice: string }

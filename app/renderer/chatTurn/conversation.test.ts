@@ -115,16 +115,23 @@ test.each([
   {
     pause: { userActionRequest: { action: 'Which one?', choices: ['The red one'] } },
     pick: 'The red one',
-    note: 'The red one',
+    sent: 'The red one',
   },
-])('what is written under $pause goes along with "$pick"', async ({ pause, pick, note }) => {
+  // It may be the password, written into the wrong window.
+  {
+    pause: { credentialRequest: { service: 'Shop' } },
+    pick: "I've signed in - continue",
+    sent: null,
+  },
+])('$pick takes along what is written where it answers $pause', async (row) => {
+  const { pause, pick, sent = 'The blue one' } = row
   const answer = await begin('Buy a teapot')
   answer({ ok: true, kind: 'needsApproval', actions: [], ...pause } as AgentStepResult)
   await card.getByRole('button', { name: pick }).waitFor()
   await field.fill('The blue one')
   await card.getByRole('button', { name: pick }).click()
   const { step, answer: finish } = await nextStep()
-  expect(step).toMatchObject({ approveAutomation: true, userNote: note ?? 'The blue one' })
+  expect([step.approveAutomation, step.userNote ?? null]).toEqual([true, sent])
   finish({ ok: true, kind: 'message' })
   await field.fill('')
 })
