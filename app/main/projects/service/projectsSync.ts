@@ -34,14 +34,14 @@ export const createProjectsSync = ({
   debug,
   now = Date.now,
 }: Dependencies) => {
-  const sendCurrent = (projectId: string | null) =>
-    callApi('PATCH', '/api/me/current-project', { project_id: projectId })
+  const sendCurrent = (projectId: string | null, limits?: Limits) =>
+    callApi('PATCH', '/api/me/current-project', { project_id: projectId }, limits)
 
   /** To be called by whoever has the cache to themselves already: `sync` would wait for them. */
   const doSync = async (save: SaveProjects, limits?: Limits): Promise<SyncResult> => {
     const known = await cache.load()
     if (known?.currentPending) {
-      const sent = await sendCurrent(known.currentProjectId)
+      const sent = await sendCurrent(known.currentProjectId, limits)
       // After any other failure the service's own choice counts.
       if (!sent.ok && (sent.status === 401 || sent.error === NOT_SIGNED_IN.error)) return sent
     }
