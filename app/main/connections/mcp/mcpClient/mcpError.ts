@@ -7,7 +7,7 @@ type Details = {
   code?: unknown
   /** What the server, or its sign-in service, has said of it. Nobody here wrote that. */
   said?: string
-  /** A tool was called, and nobody has answered. */
+  /** The call of a tool has gone out, and not only what comes before it. */
   isCallSent?: true
   /** Another address of the same host, to which the server sends everybody. */
   movedTo?: string

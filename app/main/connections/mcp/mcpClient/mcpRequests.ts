@@ -2,7 +2,7 @@ import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
-import { mcpError } from './mcpError'
+import { type McpError, mcpError } from './mcpError'
 
 const CLOSE_TIMEOUT_MS = 5000
 /** A server may answer with one message or with several. */
@@ -74,13 +74,8 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
         error.name === 'TimeoutError'
           ? `no answer within ${Math.round(timeoutMs / 1000)}s`
           : `could not reach the server (${noAnswerCause(error)})`
-      const isCall = message.method === 'tools/call'
       const { movedTo } = error
-      throw mcpError(why, {
-        kind: 'transport',
-        ...(isCall && { isCallSent: true }),
-        ...(movedTo && { movedTo }),
-      })
+      throw asSent(message, mcpError(why, { kind: 'transport', ...(movedTo && { movedTo }) }))
     })
   }
 
@@ -91,8 +86,12 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       reply = await post(message, circumstances, reply.credentials)
     }
     const hasSession = Boolean(circumstances.session?.id)
-    const result = resultOf(reply, { id: message.id, hasSession, isSignedIn })
-    return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
+    try {
+      const result = resultOf(reply, { id: message.id, hasSession, isSignedIn })
+      return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
+    } catch (error) {
+      throw asSent(message, error as McpError)
+    }
   }
 
   /** Never fails, as many servers know no end of a session. */
@@ -107,6 +106,9 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   }
   return { request, notify: post, endSession, sentKeys }
 }
+
+const asSent = ({ method }: Message, error: McpError) =>
+  method === 'tools/call' ? Object.assign(error, { isCallSent: true }) : error
 
 const REDIRECTS = [301, 302, 303, 307, 308]
 /** Many servers live at an address that ends with a slash, and send whoever leaves it out there. */

@@ -74,7 +74,7 @@ export const createToolCalls = ({
 /** Whether the tool may have done its work. It has not where the server itself says no, or was not reached. */
 const isInDoubt = (error: unknown) => {
   const { kind, status, isCallSent } = asRecord(error)
-  if (kind === 'transport') return isCallSent === true
+  if (kind !== 'stopped' && !isCallSent) return false
   return kind === 'http' ? mayBeDone(Number(status)) : !REFUSALS.includes(String(kind))
 }
 const REFUSALS = ['auth', 'rpc', 'session_expired']
