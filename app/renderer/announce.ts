@@ -15,10 +15,12 @@ const isHeard = () => !isAway() && !document.querySelector('dialog:modal')
 
 /** What has come while nobody could hear it. */
 const waiting: string[] = []
+/** Whoever was away for a whole run hears how it has ended. The thread has the rest. */
+const MOST_WAITING = 3
 
 const tellWaiting = () => {
   if (!isHeard()) return
-  for (const text of waiting.splice(0)) {
+  for (const text of waiting.splice(0).slice(-MOST_WAITING)) {
     const line = document.createElement('p')
     line.textContent = text
     findElements({ news: HTMLElement }).news.append(line)
