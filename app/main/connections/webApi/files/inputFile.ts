@@ -3,6 +3,7 @@ import { homedir } from 'node:os'
 import { dirname, isAbsolute, relative, sep } from 'node:path'
 import { textOf } from '../../../../shared/definitions'
 import { sizeLabel } from '../../forModels/sizeLabel'
+import { findAsRead } from './findAsRead'
 
 const MAX_FILE_BYTES = 25_000_000
 
@@ -21,14 +22,15 @@ export const inputFile = async (
   { userDataPath, read, noteState }: FileAccess,
 ): Promise<InputFile> => {
   const given = textOf(value).trim()
-  const full = given.replace(/^~(?=\/|$)/, homedir)
-  if (!isAbsolute(full)) {
+  const written = given.replace(/^~(?=\/|$)/, homedir)
+  if (!isAbsolute(written)) {
     return {
       error: `"${given}" is not a full path - find the file's full path on screen and call again`,
     }
   }
-  const path = await realpath(full).catch(() => null)
-  if (path === null) return { error: `there is no file at ${given}` }
+  const full = await findAsRead(written)
+  const path = full && (await realpath(full).catch(() => null))
+  if (!full || !path) return { error: `there is no file at ${given}` }
   try {
     if (await leadsThrough(full, await realpath(userDataPath))) {
       return { error: "files in VelmoLink's own data folder cannot be sent" }

@@ -45,6 +45,22 @@ test('a file within the body is shown by its place, and sent as text', async () 
   expect(await fill(true)).toEqual(filled('YSBiZWFjaC4='))
 })
 
+test('a file is found by its name as it reads on the screen, unless two read alike', async () => {
+  const { home, userDataPath } = await makeFiles()
+  const folder = join(home, 'Büro'.normalize('NFD'))
+  await mkdir(folder)
+  for (const name of ['Shot at 9.41\u202fAM.png', 'two\u00a0notes', 'two\u202fnotes']) {
+    await writeFile(join(folder, name), '')
+  }
+  const operation = operationWith('application/json', { image })
+  const fill = (image: string) =>
+    withFiles(operation, { body: { image } }, { userDataPath, read: true })
+  expect(await fill('~/Büro/Shot at 9.41 AM.png')).toMatchObject({ files: [{ size: 0 }] })
+  expect(await fill('~/Büro/two notes')).toEqual({
+    error: 'body.image: there is no file at ~/Büro/two notes',
+  })
+})
+
 test('the files of a multipart body keep their names', async () => {
   const { userDataPath } = await makeFiles()
   const operation = operationWith('multipart/form-data', { more: { type: 'array', items: part } })
