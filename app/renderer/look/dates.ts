@@ -1,3 +1,5 @@
+import { inOwnDirection } from '../../shared/inOwnDirection'
+
 const MINUTE_MS = 60_000
 const LATEST_MS = 8.64e15
 
@@ -9,7 +11,7 @@ const written = (options: Intl.DateTimeFormatOptions) => {
   const format = new Intl.DateTimeFormat(undefined, { ...options, timeZone: 'UTC' })
   return (at: number) => {
     const shownHere = at - new Date(at).getTimezoneOffset() * MINUTE_MS
-    return Math.abs(shownHere) <= LATEST_MS ? format.format(shownHere) : ''
+    return Math.abs(shownHere) <= LATEST_MS ? inOwnDirection(format.format(shownHere)) : ''
   }
 }
 

@@ -1,3 +1,5 @@
+import { inOwnDirection } from '../../shared/inOwnDirection'
+
 const MINUTE_MS = 60_000
 
 /** How long something is ahead, up to the minute. */
@@ -11,10 +13,12 @@ export const formatCountdown = (ms: number) => {
 
 /** Tells a time in the zone where the computer is now. A format that is kept would stay in the first one. */
 export const formatScheduleMoment = (iso: string) =>
-  new Date(iso).toLocaleString(undefined, {
-    weekday: 'short',
-    month: 'short',
-    day: 'numeric',
-    hour: 'numeric',
-    minute: '2-digit',
-  })
+  inOwnDirection(
+    new Date(iso).toLocaleString(undefined, {
+      weekday: 'short',
+      month: 'short',
+      day: 'numeric',
+      hour: 'numeric',
+      minute: '2-digit',
+    }),
+  )

@@ -86,6 +86,8 @@ test('other locales have their own clock and dates', () => {
   const once: SchedulePreset = { repeat: 'once', time: '9:05', date: '2026-10-21' }
   expect(summarize(once, 'en-GB')).toBe('Once on 21 Oct 2026 at 9:05')
   expect(summarize({ repeat: 'daily', time: '15:15' }, 'en-GB')).toBe('Daily at 15:15')
+  // Between these signs, the year does not come before the month.
+  expect(summarize(once, 'he')).toBe('Once on \u206721 באוק׳ 2026\u2069 at 9:05')
 })
 
 test('what the editor sends is put in order', () => {
