@@ -14,11 +14,12 @@ const { desktop } = platform
 
 test('beside the service a task is planned and carried out as with a real model, whoever gets in between', async () => {
   const folder = await temporaryFolder()
-  const script = createStandIn({ folder, env: desktop.env })
+  // Without a locale, the editor would write no umlaut by itself.
+  const script = createStandIn({ folder, env: { ...desktop.env, LC_ALL: 'C' } })
   const service = await startVelmoService({ script, reviewMs: 0 })
   onTestFinished(service.end)
   const { account, project, apiKey } = service.createAccount('ann@velmo.test')
-  const instructions = 'Move the files into folders.'
+  const instructions = 'Move the files of Jürgen into folders.'
   service.items.save('task', project, { task_name: 'tidy up', task_instructions: instructions })
   const agent = await startAgentProgram(platform, {
     velmoAccountEmail: account.email,
