@@ -1,3 +1,4 @@
+import { asRead } from '../../shared/asRead'
 import { plainLine, projectLabels, qualifiedName } from './projectNames'
 import { type ProjectScope, scopeProjects } from './projectScopes'
 import type { Project, ProjectsCache, Task } from './projectsCache'
@@ -60,16 +61,17 @@ const BEGINS_WORD = new RegExp(`^${LETTER}`, 'v')
 /** The one task that a model can mean by what it wrote: the name, its last part, or a piece of it. */
 export const findTaskByName = (tasks: Map<string, SavedTask>, written: string) => {
   const exact = tasks.get(written)
-  const wanted = written.trim().toLowerCase()
+  const wanted = plain(written).trim()
   if (exact || !wanted) return exact ?? null
 
-  const known = [...tasks].map(([name, task]) => ({ name: name.toLowerCase(), task }))
+  const known = [...tasks].map(([name, task]) => ({ name: plain(name), task }))
   const sameName = known.find(({ name }) => name === wanted)
   if (sameName) return sameName.task
   // The label of a project may have a slash itself, and so may the name of a task.
   const bareName = wanted.slice(wanted.indexOf('/') + 1)
-  const sameTask = known.filter(({ task }) => plainLine(task.task_name).toLowerCase() === bareName)
+  const sameTask = known.filter(({ task }) => plain(plainLine(task.task_name)) === bareName)
   const [match, another] =
     sameTask.length > 0 ? sameTask : known.filter(({ name }) => name.includes(wanted))
   return match && !another ? match.task : null
 }
+const plain = (text: string) => asRead(text).toLowerCase()

@@ -36,6 +36,9 @@ const OTHER_NAMES = new Map([
   ['vscode', 'code'],
 ])
 
+/** More than any title. A model can name an application with thousands of accents, which take minutes to be ordered. */
+const MAX_READ_CHARS = 5000
+
 type MaybeText = string | null | undefined
 
 /**
@@ -44,6 +47,7 @@ type MaybeText = string | null | undefined
  */
 const wordsOf = (text: MaybeText): string[] =>
   (text ?? '')
+    .slice(0, MAX_READ_CHARS)
     .normalize('NFKD')
     .replace(ACCENTS, '')
     .toUpperCase()

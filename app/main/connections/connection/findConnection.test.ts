@@ -20,6 +20,8 @@ test.each([
   [two, 'ork/Todo', undefined],
   [two, '/To', undefined],
   [two, 'work/a/b', 'Work/A/B'],
+  // Nobody sees the blank that keeps words on one line.
+  [listOf('Home/My\u00a0notes'), 'My notes', 'Home/My\u00a0notes'],
 ])('of %j, "%s" means %s', (connections, name, key) => {
   expect(resolveConnection(connections, name)?.key).toBe(key)
 })

@@ -1,3 +1,4 @@
+import { asRead } from '../../../shared/asRead'
 import type { ListedConnection } from './connection'
 
 /**
@@ -14,9 +15,9 @@ export const resolveConnection = <Listed extends Pick<ListedConnection, 'key' | 
   const whole = findNamed(connections, ({ key }) => key, name)
   if (whole) return connections.find((one) => one.key === whole.key && isMeant(one)) ?? whole
   const bareName = wanted.slice(wanted.lastIndexOf('/') + 1)
-  const named = connections.filter((connection) => connection.name.toLowerCase() === bareName)
+  const named = connections.filter((connection) => plain(connection.name) === bareName)
   const matches =
-    named.length > 0 ? named : connections.filter(({ key }) => key.toLowerCase().includes(wanted))
+    named.length > 0 ? named : connections.filter(({ key }) => plain(key).includes(wanted))
   return matches.length === 1 ? (matches[0] ?? null) : null
 }
 
@@ -33,7 +34,7 @@ export const resolveOperation = <Listed extends { ops: { id: string }[] }>(
 const findNamed = <Named>(list: Named[], nameOf: (one: Named) => string, name: string) => {
   const wanted = plain(name)
   const exact = list.find((one) => nameOf(one) === name.trim())
-  return exact ?? list.find((one) => nameOf(one).toLowerCase() === wanted)
+  return exact ?? list.find((one) => plain(nameOf(one)) === wanted)
 }
 
-const plain = (name: string) => name.trim().toLowerCase()
+const plain = (name: string) => asRead(name).trim().toLowerCase()

@@ -1,9 +1,10 @@
 import { access, readdir } from 'node:fs/promises'
 import { basename, dirname, join } from 'node:path'
+import { asRead } from '../../../../shared/asRead'
 
 /**
- * Where a file is that a model has read on the screen. There an accent that is stored apart from its letter, as names
- * from a Mac have it, looks like any other, and so does the narrow blank in the names of macOS's own screenshots.
+ * Where a file is whose name a model has read on the screen. Names from a Mac have their accents apart from the letters,
+ * and those of its screenshots a narrow blank.
  */
 export const findAsRead = async (path: string): Promise<string | null> => {
   const isThere = await access(path).then(
@@ -17,5 +18,3 @@ export const findAsRead = async (path: string): Promise<string | null> => {
   const [name, another] = names.filter((one) => asRead(one) === asRead(basename(path)))
   return name !== undefined && another === undefined ? join(folder, name) : null
 }
-
-const asRead = (name: string) => name.normalize('NFKC')

@@ -1,0 +1,9 @@
+/** Of thousands of accents one after the other, putting them in order takes minutes. */
+const MAX_NAME_CHARS = 1000
+
+/**
+ * A name as people and models write it who have read it on the screen: there an accent that is stored apart from its
+ * letter looks like any other, and so does a blank that keeps words on one line.
+ */
+export const asRead = (name: string) =>
+  name.length > MAX_NAME_CHARS ? name : name.normalize('NFKC')
