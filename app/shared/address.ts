@@ -1,11 +1,20 @@
+/** No host is as long. Putting the accents of one of 500 kB in order takes minutes. */
+const MAX_PART_CHARS = 10_000
+
+/** Reads an address that somebody else has written. Null for what is none. */
+export const parseAddress = (address: string, base?: string | URL) => {
+  const [place = ''] = address.split(/[?#]/, 1)
+  const isReadable = place.split(/[/\\]/).every((part) => part.length <= MAX_PART_CHARS)
+  return isReadable && URL.canParse(address, base) ? new URL(address, base) : null
+}
+
 /** The host of an address, or "" for what is none. */
-export const hostOf = (address: string) => (URL.canParse(address) ? new URL(address).host : '')
+export const hostOf = (address: string) => parseAddress(address)?.host ?? ''
 
 /** The address of an operation that has its own, without a slash at its end. Null for "/v2" and the like. */
 export const ownServerUrl = (address: unknown) => {
-  if (typeof address !== 'string' || !URL.canParse(address)) return null
-  const { protocol, href } = new URL(address)
-  return /^https?:$/.test(protocol) ? withoutEndSlashes(href) : null
+  const url = typeof address === 'string' ? parseAddress(address) : null
+  return url && /^https?:$/.test(url.protocol) ? withoutEndSlashes(url.href) : null
 }
 
 export const isWebAddress = (address: string) => ownServerUrl(address) !== null

@@ -1,3 +1,5 @@
+import { parseAddress } from '../../shared/address'
+
 /** Any other address could start any program of the computer. */
 export const isWebAddress = (address: string) =>
-  URL.canParse(address) && /^https?:$/.test(new URL(address).protocol)
+  /^https?:$/.test(parseAddress(address)?.protocol ?? '')

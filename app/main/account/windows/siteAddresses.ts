@@ -1,10 +1,9 @@
+import { parseAddress } from '../../../shared/address'
 import { isWebAddress } from '../../shell/webAddress'
-
-const parse = (address: string) => (URL.canParse(address) ? new URL(address) : null)
 
 /** What a page may have opened outside of its window. */
 export const mayOpenOutside = (address: string) =>
-  isWebAddress(address) || parse(address)?.protocol === 'mailto:'
+  isWebAddress(address) || parseAddress(address)?.protocol === 'mailto:'
 
 type SitePage = {
   base: string
@@ -18,7 +17,7 @@ export const siteAddress = ({ base, path, query, darkMode }: SitePage) =>
 
 /** Where in the service's site an address leads, or null for anywhere else. */
 export const pathOnSite = (address: string, base: string) => {
-  const [url, site] = [parse(address), parse(base)]
+  const [url, site] = [parseAddress(address), parseAddress(base)]
   return url && site && url.origin === site.origin ? url.pathname : null
 }
 
@@ -32,6 +31,6 @@ export const isSiteSignInUrl = (address: string, base: string) =>
 
 /** Where a payment ends that went through. Any site will do: the service has named its own to the payment provider. */
 export const isPaidReturnUrl = (address: string) => {
-  const url = parse(address)
+  const url = parseAddress(address)
   return url?.pathname === '/account' && url.searchParams.get('paid') === '1'
 }

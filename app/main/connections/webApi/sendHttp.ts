@@ -1,4 +1,4 @@
-import { hostOf } from '../../../shared/address'
+import { hostOf, parseAddress } from '../../../shared/address'
 import { noAnswerCause } from '../../platform/netError'
 import { type HttpClient, send, sendThrough } from '../../platform/webRequest'
 import type { ApiRequest } from './request/buildApiRequest'
@@ -52,8 +52,8 @@ const follow = async (
 
   const { status, location } = reply
   const refused = (error: string) => ({ ok: false as const, status, error })
-  if (!URL.canParse(location, url)) return refused('the service redirected to no valid address')
-  const next = new URL(location, url)
+  const next = parseAddress(location, url)
+  if (!next) return refused('the service redirected to no valid address')
   if (next.origin !== new URL(url).origin) {
     return refused(`the service redirected to another host (${next.host}), which is not followed`)
   }

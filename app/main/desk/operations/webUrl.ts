@@ -1,3 +1,5 @@
+import { parseAddress } from '../../../shared/address'
+
 /**
  * Without a scheme, a page's address begins with its host. A mail address has another name before that, and of a file's
  * path the first folder would pass for a host.
@@ -8,10 +10,9 @@ const HOST_FIRST = /^(?:\/\/)?(?![.~]|[a-z]:\/)[^/\\?#@]+(?:[/?#]|$)/i
 export const normalizeWebUrl = (raw: string) => {
   const text = raw.trim()
   const hasScheme = /^[a-z][a-z\d+.-]*:\/\//i.test(text)
-  const address = hasScheme ? text : `https://${text}`
-  if (!(hasScheme || HOST_FIRST.test(text)) || !URL.canParse(address)) return null
-  const { protocol, href } = new URL(address)
-  return ['http:', 'https:'].includes(protocol) ? href : null
+  if (!(hasScheme || HOST_FIRST.test(text))) return null
+  const url = parseAddress(hasScheme ? text : `https://${text}`)
+  return url && ['http:', 'https:'].includes(url.protocol) ? url.href : null
 }
 
 /** Leaves of an address what may be logged: the rest can hold what the user looks for, or a key. */

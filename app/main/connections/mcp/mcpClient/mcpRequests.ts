@@ -1,3 +1,4 @@
+import { parseAddress } from '../../../../shared/address'
 import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
@@ -114,7 +115,7 @@ const REDIRECTS = [301, 302, 303, 307, 308]
 /** Many servers live at an address that ends with a slash, and send whoever leaves it out there. */
 const redirected = (url: string, { headers }: Response) => {
   const place = headers.get('location') ?? ''
-  const next = URL.canParse(place, url) ? new URL(place, url) : null
+  const next = parseAddress(place, url)
   const isSameHost = next?.hostname === new URL(url).hostname
   return Object.assign(new Error('unexpected redirect'), {
     movedTo: isSameHost ? next.origin + next.pathname : null,

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { withoutEndSlashes } from '../../../../shared/address'
+import { parseAddress, withoutEndSlashes } from '../../../../shared/address'
 import { findPublished, OptionalText } from './signInService'
 
 const DetailsSchema = z.object({
@@ -31,12 +31,13 @@ export const findServiceDetails = async (address: string) => {
     revocation_endpoint: revocation && isTrusted(revocation, issuer) ? revocation : null,
   }
 }
-const originOf = (address: string) => (URL.canParse(address) ? new URL(address).origin : null)
+const originOf = (address: string) => parseAddress(address)?.origin
 
 /** Where the details of an issuer may be, in the order to try. */
 export const metadataUrls = (issuer: string) => {
-  if (!URL.canParse(issuer)) return []
-  const { origin, pathname } = new URL(issuer)
+  const url = parseAddress(issuer)
+  if (!url) return []
+  const { origin, pathname } = url
   const path = withoutEndSlashes(pathname)
   return [
     `${origin}/.well-known/oauth-authorization-server${path}`,

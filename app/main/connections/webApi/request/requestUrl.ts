@@ -1,4 +1,4 @@
-import { withoutEndSlashes } from '../../../../shared/address'
+import { parseAddress, withoutEndSlashes } from '../../../../shared/address'
 import { lookUp } from '../../../../shared/lookUp'
 import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { joinedList } from './argumentPairs'
@@ -23,8 +23,8 @@ export const requestUrl = (
   if (/\{[^{}]*\}/.test(filled)) {
     return { error: 'the path has a parameter the definition does not list' }
   }
-  if (!URL.canParse(baseUrl)) return { error: "the API's address is not valid" }
-  const base = new URL(baseUrl)
+  const base = parseAddress(baseUrl)
+  if (!base) return { error: "the API's address is not valid" }
   const basePath = withoutEndSlashes(base.pathname)
   const address = base.origin + basePath + filled
   const url = URL.canParse(address) ? new URL(address) : null
