@@ -113,15 +113,18 @@ test.each([
   expect(text).toContain(`Geometry: capture ${size.width}x${size.height}, source 1920x120`)
 })
 
-test('without computer use no step is said to go over a connection', async () => {
+test('without computer use no step is said to go over a connection, and no login is entered', async () => {
   const via = { connector: 'todo', operation: 'close_task' }
   const steps = [{ title: 'Closed', intent: '', successCriterion: '', destructive: false, via }]
-  const { run, goal } = await start(() => outlineOf([], { steps }))
-  const parts = {
-    user: { loadConnections: async () => connections },
-    settingsState: { useComputerUse: false },
+  const { run, goal, requests } = await start(() => outlineOf([], { steps }))
+  const user = {
+    loadConnections: async () => connections,
+    credentials: { plannerText: async () => 'Saved logins: Shop' },
   }
-  const planned = await answerGoal(withParts(run, parts), goal)
+  await answerGoal(withParts(run, { user }), goal)
+  const settingsState = { useComputerUse: false }
+  const planned = await answerGoal(withParts(run, { user, settingsState }), goal)
+  expect(requests.map(({ text }) => text.includes('Saved logins'))).toEqual([true, false])
   expect(planned).toMatchObject({ plan: { steps: [{ title: 'Closed' }] } })
   expect(planned).not.toHaveProperty('plan.steps.0.via')
 })
