@@ -16,8 +16,10 @@ test('a folder that is missing, takes no files or has too long a name is passed 
   const next = await temporaryFolder()
   await chmod(next, 0o755)
   const long = join(next, 'long'.repeat(15))
-  await mkdir(long)
-  expect(folderFor(['/nowhere', '/proc', long, next])).toBe(next)
+  // Each of these signs takes three bytes.
+  const longInBytes = join(next, '一時')
+  for (const path of [long, longInBytes]) await mkdir(path, { mode: 0o777 })
+  expect(folderFor(['/nowhere', '/proc', long, longInBytes, next])).toBe(next)
 })
 
 test.runIf(browserUser)('so is one for root alone, whose browser is somebody else', async () => {

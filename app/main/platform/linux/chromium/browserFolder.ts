@@ -14,7 +14,7 @@ export const giveToBrowser = (...paths: string[]) => {
 }
 
 /** Chromium cannot open a socket with a longer path, and opens this one in its folder. */
-const LONGEST_SOCKET_PATH = 107
+const MAX_SOCKET_PATH_BYTES = 107
 const SOCKET = 'org.chromium.Chromium.XXXXXX/SingletonSocket'
 
 /** Names the process that has to remove the folder. */
@@ -47,7 +47,7 @@ const usualPlaces = () => {
 }
 
 const createIn = (place: string, fill: Fill) => {
-  if (join(place, `${PREFIX}XXXXXX`, SOCKET).length > LONGEST_SOCKET_PATH) {
+  if (Buffer.byteLength(join(place, `${PREFIX}XXXXXX`, SOCKET)) > MAX_SOCKET_PATH_BYTES) {
     throw new Error(`too long: ${place}`)
   }
   const folder = mkdtempSync(join(place, PREFIX))
