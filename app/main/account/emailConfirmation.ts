@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { VelmoUserSchema } from '../../shared/records/account'
 import type { AccountChanges } from './accountChanges'
 import type { AccountState } from './accountState'
+import { latinDigits } from './latinDigits'
 import { type CallApi, failed } from './serviceCall'
 import type { SignedInAccount } from './signedInAccount'
 import type { WelcomePage } from './welcomePage'
@@ -52,7 +53,7 @@ export const createEmailConfirmation = ({
     verifyEmail: async (code: string) => {
       const change = changes.asOfNow()
       const isTriedAgain = unanswered.has(VERIFY_ROUTE)
-      const answer = await post(VERIFY_ROUTE, { code }, (status) => {
+      const answer = await post(VERIFY_ROUTE, { code: latinDigits(code) }, (status) => {
         if (status === 400) return "That code isn't right. Check the email and try again."
         if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
         return `Couldn't check the code (${status}).`
