@@ -25,6 +25,8 @@ const FOR_THE_PROGRAM = {
   'dbus-bin': '/usr/bin/dbus-send',
   'dbus-x11': '/usr/bin/dbus-launch',
   file: '/usr/bin/file',
+  // It has the ticks, crosses and arrows of the pages, which other fonts lack.
+  'fonts-dejavu-core': '/usr/share/fonts/truetype/dejavu/DejaVuSans.ttf',
   // The session's bus starts it where no keyring runs yet: without one nobody could sign in or save a key.
   'gnome-keyring': '/usr/bin/gnome-keyring-daemon',
   'libgtk-3-bin': '/usr/bin/gtk-launch',
