@@ -22,18 +22,11 @@ export const createCover = () => {
     dialog.showModal()
   }
   return (dialog: HTMLDialogElement, isWanted: () => boolean) => {
-    let hasTold = false
     effect(() => {
-      // What only tells something can wait for longer, and comes once: that it was closed is known a moment later.
-      const isLock = isLocking(dialog)
-      const isWriting = isLock ? isInSentence.value : isInText.value
-      if (!isWanted()) {
-        hasTold = false
-        dialog.close()
-      } else if (!dialog.open && !isWriting && (isLock || !hasTold)) {
-        hasTold = true
-        open(dialog)
-      }
+      // What only tells something can wait for longer.
+      const isWriting = isLocking(dialog) ? isInSentence.value : isInText.value
+      if (!isWanted()) dialog.close()
+      else if (!dialog.open && !isWriting) open(dialog)
     })
   }
 }

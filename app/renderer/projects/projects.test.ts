@@ -74,7 +74,12 @@ test('a project and its task are made on the site, and run, without a mouse', as
     service.requests.some(({ method, path }) => method === 'POST' && /tasks/.test(path)),
   )
   await closeWindow()
-  await pressButton('Run: water')
+  // The list of tasks may be drawn anew under the key.
+  await actUntil(
+    'it is in the message field',
+    () => pressButton('Run: water').catch(() => {}),
+    () => message.isVisible(),
+  )
   await hasKeyboard(message)
   expect(await message.inputValue()).toBe('Open the tap.')
   await press('Return')

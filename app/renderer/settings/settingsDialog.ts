@@ -115,8 +115,6 @@ export const createSettingsDialog = ({
   })
 
   settingsBtn.addEventListener('click', open)
-  // After Escape, the dialog can be opened again before it tells that it has closed.
-  settingsDialog.addEventListener('cancel', close)
   onClosed(settingsDialog, close)
   settingsCloseBtn.addEventListener('click', close)
   darkModeToggle.addEventListener('change', async () => {
