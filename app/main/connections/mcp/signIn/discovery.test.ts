@@ -120,12 +120,16 @@ test('a sign-in service that cannot be reached just now', async () => {
   )
 })
 
-test('a server that takes a key, on a host that answers nothing else', async () => {
+test('a host that answers nothing but its server, which takes a key unless it speaks of a sign-in', async () => {
   const origin = await serve((request, response) => {
-    if (request.url === '/mcp') response.writeHead(401).end()
+    const { host, url = '' } = { ...request.headers, url: request.url }
+    const challenge = `Bearer resource_metadata="http://${host}/about"`
+    const headers = url === '/signIn' ? { 'www-authenticate': challenge } : {}
+    if (['/key', '/signIn'].includes(url)) response.writeHead(401, headers).end()
     else request.socket.destroy()
   })
-  expect(await discover(`${origin}/mcp`)).toBeNull()
+  expect(await discover(`${origin}/key`)).toBeNull()
+  await expect(discover(`${origin}/signIn`)).rejects.toThrow("could not reach the server's sign-in")
 })
 
 test('a server that is not there', async () => {

@@ -44,8 +44,8 @@ const findSignIn = async (url: string): Promise<SignInServer | null> => {
   const { origin, href } = new URL(url)
   const issuer = about?.authorization_servers[0] || origin
   const service = await findServiceDetails(issuer).catch((error) => {
-    if (about) throw error
-    // A server that names no sign-in service takes a key, and its host may answer nobody else.
+    // A server that speaks of no sign-in takes a key, and its host may answer nobody else.
+    if (about || challenge.resource_metadata) throw error
     return null
   })
   if (!service) {
