@@ -42,8 +42,11 @@ export const createProjectsSync = ({
     const known = await cache.load()
     if (known?.currentPending) {
       const sent = await sendCurrent(known.currentProjectId, limits)
+      const isSignedOut = !sent.ok && (sent.status === 401 || sent.error === NOT_SIGNED_IN.error)
+      // Whoever has little time must not cost the user their choice: a later sync sends it again.
+      const isGivenUp = !sent.ok && sent.transport && limits !== undefined
       // After any other failure the service's own choice counts.
-      if (!sent.ok && (sent.status === 401 || sent.error === NOT_SIGNED_IN.error)) return sent
+      if (isSignedOut || isGivenUp) return sent
     }
     const answer = await ask(SnapshotSchema, 'GET', '/api/projects/full', undefined, limits)
     if (!answer.ok) return answer
