@@ -12,8 +12,8 @@ export const MAX_PLAN_KEYWORDS = 12
 // A failed answer costs the one repair request, so what the program can do without is dropped instead.
 const orDropped = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
 
-/** The user reads it. A chat with an empty message would leave them without an answer. */
-const words = z.string().regex(/\S/, 'It says nothing')
+/** An empty message would leave the user without an answer. */
+const answerText = z.string().refine((text) => text.trim() !== '', 'It says nothing')
 
 const remembered = { remember: z.string().optional(), remember_about: z.string().optional() }
 
@@ -29,10 +29,10 @@ export const PlanStepSchema = z.object({
 
 /** The planner's answer to a goal: words, a connection to set up, or the steps. */
 export const PlanSchema = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('reply'), assistant_message: words, ...remembered }),
+  z.object({ kind: z.literal('reply'), assistant_message: answerText, ...remembered }),
   z.object({
     kind: z.literal('connect'),
-    assistant_message: words,
+    assistant_message: z.string(),
     connect: z.object({
       type: z.enum(['api', 'mcp']),
       name: z.string(),
