@@ -4,7 +4,7 @@ import { Readable } from 'node:stream'
 import { expect, test, vi } from 'vitest'
 import { serve } from '../../testing/servers/serve'
 import { waitUntil } from '../../testing/waitUntil'
-import { exchange, isSendable, jsonBody, send } from './webRequest'
+import { exchange, isSendable, jsonBody, loggedPage, send } from './webRequest'
 
 const key = 'sk-proj-Ab3dEf6hIj9lMn2pQr5tUv8x'
 const headers = { authorization: `Bearer ${key}`, 'content-type': 'application/json' }
@@ -57,6 +57,14 @@ test.each([
   { url: 'https://models.example/v1', authorization: 'Bearer se\ncret', sendable: false },
 ])('$url $authorization can be sent: $sendable', ({ url, sendable, ...others }) => {
   expect(isSendable(url, { ...headers, ...others })).toBe(sendable)
+})
+
+test.each([
+  ['https://ann:pw@velmo.test/verify?token=abc#now', 'https://velmo.test/verify'],
+  ['file:///opt/pages/index.html?theme=dark', 'file:///opt/pages/index.html'],
+  ['data:text/html,https%3A%2F%2Fvelmo.test%2F%3Ftoken%3Dabc', 'data:'],
+])('of the page %s the log has %s', (url, logged) => {
+  expect(loggedPage(url)).toBe(logged)
 })
 
 test('half an emoji makes no request fail', () => {

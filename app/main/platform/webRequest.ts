@@ -114,8 +114,12 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
   }
 }
 
-/** An address as it may be logged. */
+/** The address of a request as it may be logged. */
 export const withoutLogin = (url: string) => url.replace(/^([^/]*\/\/).*@/, '$1')
+
+/** The address of a page as it may be logged: its query may hold a code, and a page that is its own address anything. */
+export const loggedPage = (url: string) =>
+  url.startsWith('data:') ? 'data:' : withoutLogin(url.replace(/[?#].*$/s, ''))
 
 /** The body of a request. Half an emoji, as is left where a text was cut, would make a service refuse all of it. */
 export const jsonBody = (body: unknown) =>

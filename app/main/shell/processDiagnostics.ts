@@ -1,4 +1,5 @@
 import type { Application } from '../platform/platform'
+import { loggedPage } from '../platform/webRequest'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Diagnostics } from '../state/diagnostics/diagnostics'
 import type { PageBridge } from './pageBridge'
@@ -23,7 +24,7 @@ export const installProcessDiagnostics = ({ app, debug, diagnostics, pages }: De
     debug('app.childProcessGone', { type, reason, exitCode, name })
   })
   app.on('render-process-gone', (_event, page, { reason, exitCode }) => {
-    debug('app.rendererGone', { reason, exitCode, url: page.getURL() })
+    debug('app.rendererGone', { reason, exitCode, url: loggedPage(page.getURL()) })
     if (reason === 'clean-exit') return
     // Somebody ended it on purpose, which is no fault to report.
     if (reason !== 'killed') {
