@@ -44,3 +44,7 @@ export const looksLikeSecret = (text?: string | null) => {
   const line = oneLine(withoutHidden(text ?? ''))
   return SECRET_PATTERNS.find(({ pattern }) => pattern.test(line))?.label ?? null
 }
+
+/** What a model wrote, as it may be logged: it may quote a password or a code that it saw on the screen. */
+export const loggedModelText = (text: string) =>
+  looksLikeSecret(text) ? '(left out, since it may hold a secret)' : text

@@ -2,7 +2,7 @@ import { shortLine } from '../../../shared/oneLine'
 import { extractJsonObject } from '../../modelAccess/answers/modelJson'
 import type { CallModel, ModelRequest } from '../../modelAccess/callModel'
 import { type Cell, gridDimensions, parseCellId } from '../../screen/cellCoords'
-import { looksLikeSecret } from '../../state/secretPatterns'
+import { loggedModelText } from '../../state/secretPatterns'
 
 const MAX_QUOTED_CHARS = 180
 
@@ -92,8 +92,6 @@ const GRID_CELL_PICK = {
   },
 }
 
-/** An answer on one line. The model may quote a password that it saw on the screen. */
+/** An answer on one line. */
 export const summarizeModelText = (text?: string | null) =>
-  looksLikeSecret(text ?? '')
-    ? '(left out, since it may hold a secret)'
-    : shortLine(text, MAX_QUOTED_CHARS)
+  shortLine(loggedModelText(text ?? ''), MAX_QUOTED_CHARS)

@@ -1,5 +1,6 @@
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { findForService } from '../../../state/credentials/credentials'
+import { loggedModelText } from '../../../state/secretPatterns'
 import { argumentsOf, textArgument } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { Next } from '../tellModel'
@@ -21,7 +22,7 @@ export const askForSignIn = async (
   if (output)
     return { tell: { place: 'credentialRedirect', news: [{ callId: call.callId, output }] } }
 
-  drive.debug('cua.credentialRequested', { service })
+  drive.debug('cua.credentialRequested', { service: loggedModelText(service) })
   const end = await pauseOnCard(drive, {
     payload: { credentialRequest: { service } },
     label: `Waiting for you: sign in to ${service}`,
@@ -48,7 +49,12 @@ const pointAtSavedLogin = async (
     : 'Steered away from the OS password manager'
   addLine({ kind: 'control', label, status: 'done' })
   const name = login?.name ?? null
-  debug('cua.credentialRedirect', { service, name, managerDetour, redirects: nudges.savedLogin })
+  debug('cua.credentialRedirect', {
+    service: loggedModelText(service),
+    name,
+    managerDetour,
+    redirects: nudges.savedLogin,
+  })
   return login ? savedLoginNote(login.name) : PASSWORD_MANAGER_NOTE
 }
 const savedLoginNote = (name: string) =>
@@ -61,7 +67,10 @@ export const signedIn = (
   service: string,
   userNote?: string,
 ) => {
-  drive.debug('cua.credentialResumed', { service, withNote: Boolean(userNote) })
+  drive.debug('cua.credentialResumed', {
+    service: loggedModelText(service),
+    withNote: Boolean(userNote),
+  })
   answerCall(drive, {
     tool: 'requestCredential',
     isDeed: true,

@@ -1,4 +1,5 @@
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
+import { loggedModelText } from '../../../state/secretPatterns'
 import { argumentsOf, textArgument } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
@@ -16,7 +17,10 @@ export const askForAction = (
   const given = argumentsOf(call)
   const action = textArgument(given.action) || 'take over for a moment'
   const choices = userActionChoices(given.choices)
-  drive.debug('cua.userActionRequested', { action, choices: choices.length })
+  drive.debug('cua.userActionRequested', {
+    action: loggedModelText(action),
+    choices: choices.length,
+  })
   return pauseOnCard(drive, {
     payload: { userActionRequest: { action, ...(choices.length > 0 && { choices }) } },
     label: `Waiting for you: ${action}`,
@@ -39,7 +43,10 @@ export const actionDone = (
   action: string,
   userNote?: string,
 ) => {
-  drive.debug('cua.userActionResumed', { action, withNote: Boolean(userNote) })
+  drive.debug('cua.userActionResumed', {
+    action: loggedModelText(action),
+    withNote: Boolean(userNote),
+  })
   const asked = `Earlier in this run you paused and asked the user to: ${action}.`
   answerCall(drive, {
     tool: 'requestUserAction',

@@ -1,5 +1,6 @@
 import { runEntry, stepRundown } from '../../../state/memory/conversationMemory'
 import { blockPlan } from '../../../state/plan/blockPlan'
+import { loggedModelText } from '../../../state/secretPatterns'
 import type { Drive } from '../drive'
 import { responseIdOf } from '../model/talk'
 import type { SegmentEnd } from '../segmentResult'
@@ -12,7 +13,7 @@ export const endAsUnverified = async (
   blockPlan(plan)
   plan.cua = { status: 'blocked', responseId: responseIdOf(plan) }
   addLine({ kind: 'control', label: `Verification failed: ${missing}`, status: 'failed' })
-  debug('cua.verifyFailed', { missing })
+  debug('cua.verifyFailed', { missing: loggedModelText(missing) })
   await chat.postMessage(`I stopped, but could not verify the goal is complete: ${missing}`)
   const summary = `Stopped as finished, but verification failed: ${missing}\n${stepRundown(plan)}`
   await chat.remember(runEntry(plan, { outcome: 'handback', summary }))
