@@ -12,10 +12,16 @@ const usersBubble = (text: string, isNew: boolean) => html`
     <div class="text" dir="auto">${longText(text)}</div>
   </article>`
 
+/** Says where a link leads. A page may have had the model call it by somebody else's address. */
+const showTarget = ({ target }: Event) => {
+  const link = (target as Element).closest('a')
+  if (link) link.title = link.href
+}
+
 const velmosBubble = (text: string, isNew: boolean) => html`
   <article class="bubble ${isNew ? 'new' : ''}">
     <h2 class="who">Velmo</h2>
-    <div class="text reply" dir="auto">${unsafeHTML(replyHtml(escapeHtml(text)))}</div>
+    <div class="text reply" dir="auto" @pointerover=${showTarget}>${unsafeHTML(replyHtml(escapeHtml(text)))}</div>
   </article>`
 
 /** A message, which comes in visibly if it is new. */
