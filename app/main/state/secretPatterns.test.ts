@@ -5,6 +5,9 @@ test.each([
   ['The Password is hunter2', 'credential value'],
   ['password:hunter2', 'credential value'],
   ['pass\u2060word: hunter2', 'credential value'],
+  ['My password for the wifi is hunter2', 'credential value'],
+  ['Das WLAN-Passwort lautet hunter2', 'credential value'],
+  ['Mi contraseña de Netflix es hunter2', 'credential value'],
   ['api-key\n=\n\n x1', 'credential value'],
   ['The otp is 123456', 'credential value'],
   ['Pays with 4111 1111-1111 1111', 'card-shaped number'],
@@ -17,6 +20,7 @@ test.each([
   ['2FA sent: 1234', 'one-time code'],
   ['Uses Gmail for email', null],
   ['Keeps passwords in a password manager', null],
+  ['Keeps the password for the shop in Bitwarden, which is open', null],
   ['Order 123456789012 came as task-abcdefgh12345678', null],
   ['Follows task-project-plan-for-next-week and sk-project-plan-for-next-week', null],
   ['Writes code, and has since the year 1999', null],
@@ -27,6 +31,7 @@ test.each([
 
 test.each([
   'password ',
+  'password for a b ',
   'api ',
   'secret is',
   ' ',

@@ -27,6 +27,12 @@ const SECRET_PATTERNS = [
     pattern:
       /\b(?:password|passwd|passcode|passphrase|pin|otp|cvv|cvc|access token|secret|api[ _-]?key)\b ?(?:is|[:=]) ?\S/i,
   },
+  {
+    // "My password for the shop is …", and the same in other languages.
+    label: 'credential value',
+    pattern:
+      /(?<!\p{L})(?:password|passcode|passphrase|pin|passwort|kennwort|contraseña|mot de passe|senha|wachtwoord)(?: (?:for|of|to|on|für|von|zu|para|pour|de|da|do|del|di|voor|van)(?: [^\s.,;:=]{1,20}){1,3}?)?(?: (?:is|ist|lautet|es|est|é|è) | ?[:=] ?)\S/iu,
+  },
   { label: 'card-shaped number', pattern: /\b\d(?:[ -]?\d){12,18}\b/ },
   {
     label: 'API key',
