@@ -5,8 +5,10 @@ const homebank = { name: 'homebank', site: ' http://127.0.0.1:8099/login ' }
 const github = { name: 'Work  GitHub', site: 'https://github.com/login' }
 const vpn = { name: 'vpn', site: '' }
 const router = { name: 'R1', site: '' }
+const twitter = { name: 'Twitter', site: 'https://x.com' }
+const dropbox = { name: 'Files', site: 'https://www.dropbox.com/login' }
 const odd = { name: 'c++ (.*)', site: '' }
-const logins = [homebank, github, vpn, router, odd]
+const logins = [homebank, github, vpn, router, twitter, dropbox, odd]
 
 test.each([
   ['HomeBank', homebank],
@@ -23,7 +25,12 @@ test.each([
   ['the r1 login', null],
   ['my C++ (.*) login', odd],
   ['c++ (or anything)', null],
-  ['Dropbox', null],
+  ['X', twitter],
+  ['the form on x.com', twitter],
+  ['netflix.com', null],
+  ['Dropbox', dropbox],
+  ['Box', null],
+  ['Spotify', null],
   ['the app', null],
   [' ', null],
   [undefined, null],

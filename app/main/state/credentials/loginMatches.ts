@@ -24,9 +24,10 @@ const hasWord = (text: string, word: string) => {
 }
 const isWordPart = (character = ' ') => /[a-z0-9]/.test(character)
 
+/** Netflix.com is not x.com, and Box is not dropbox.com. */
 const isAt = (recordedSite: string, text: string) => {
   const site = recordedSite.trim().toLowerCase()
-  return site !== '' && (site.includes(text) || text.includes(hostPart(site) || site))
+  return site !== '' && (hasWord(site, text) || hasWord(text, hostPart(site) || site))
 }
 
 /** Models take a login's name for a web address. Answers the login that is meant by such an address, or null. */
