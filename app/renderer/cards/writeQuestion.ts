@@ -17,11 +17,11 @@ export const writeQuestion = ({
   access,
   effect,
   sendsFile,
-  asksForOtherMethod,
+  hidesDeed,
   preview,
 }: ConnectorApproval): Question<'once' | 'always' | 'screen' | false> => ({
   title: `Allow ${connectorName}: ${summary || operation}?`,
-  description: `${whatItDoes({ sendsFile, asksForOtherMethod, effect })} Velmo will send:`,
+  description: `${sendsFile ? 'This sends what a file of yours holds.' : changeText(effect)} Velmo will send:`,
   body: () => html`
     ${preview ? request(preview) : nothing}
     ${
@@ -31,18 +31,14 @@ export const writeQuestion = ({
     }`,
   options: [
     mainOption('Allow once', 'once'),
-    ...(sendsFile || asksForOtherMethod ? [] : [ALWAYS]),
+    ...(sendsFile || hidesDeed ? [] : [ALWAYS]),
     ON_SCREEN,
     END_RUN,
   ],
 })
-type Deed = Pick<ConnectorApproval, 'sendsFile' | 'asksForOtherMethod' | 'effect'>
-const whatItDoes = ({ sendsFile, asksForOtherMethod, effect }: Deed) => {
-  if (sendsFile) return 'This sends what a file of yours holds.'
-  if (asksForOtherMethod) return 'This asks for something else there, such as a deletion.'
-  // Nobody whom the user trusts says that it only reads.
-  return effect === 'read' ? 'This may change something there.' : 'This changes something there.'
-}
+/** Nobody whom the user trusts says that it only reads. */
+const changeText = (effect: string) =>
+  effect === 'read' ? 'This may change something there.' : 'This changes something there.'
 const isOfOthers = (access: string) => access !== '' && access !== 'own' && access !== 'personal'
 
 /** One sees all of it: how long it is, and what would stay invisible or turn the order of its words. */

@@ -44,8 +44,8 @@ export type ConnectorApproval = {
   hash?: string
   /** The call sends what a file of the user holds. That can only be allowed once. */
   sendsFile?: true
-  /** The call asks to be taken for one of another method, such as a deletion. That, too, can only be allowed once. */
-  asksForOtherMethod?: true
+  /** An argument makes the call a deletion, say. That, too, can only be allowed once. */
+  hidesDeed?: true
   preview?: RequestPreview
   decision?: 'once' | 'always' | 'screen' | 'key'
 }

@@ -130,7 +130,7 @@ const makeAllowedCall = async (drive: Drive, card: ConnectorApproval, label: str
     kind === 'write' &&
     opHash(conn, op) === hash &&
     isDeepStrictEqual(await previewOf(drive, call), card.preview)
-  if (isAsShown && decision === 'always' && !card.sendsFile && !card.asksForOtherMethod) {
+  if (isAsShown && decision === 'always' && !card.sendsFile && !card.hidesDeed) {
     await user.connectors?.grant(owner, hash, label, opTerms(conn, op))
   }
   const missing = await connectorGate(drive, call)

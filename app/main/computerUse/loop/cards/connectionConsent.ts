@@ -1,6 +1,6 @@
 import type { Connection } from '../../../connections/connection/connection'
 import { carriesFile } from '../../../connections/connection/inputs/fileFields'
-import { asksForOtherMethod } from '../../../connections/connection/inputs/otherMethod'
+import { hidesDeed } from '../../../connections/connection/inputs/hiddenDeed'
 import { opHash, opTerms } from '../../../connections/saved/opHash'
 import type { ConnectionCall } from '../../tools/connectionCalls'
 import type { Drive } from '../drive'
@@ -12,8 +12,8 @@ export type Missing =
       hash: string
       /** The user is asked about each such call: what a file holds is another question each time. */
       sendsFile?: true
-      /** So they are here: what they have allowed for good was a request of its own method. */
-      asksForOtherMethod?: true
+      /** So they are here, since an argument makes the call another one than they have allowed. */
+      hidesDeed?: true
     }
 
 /** What the user has yet to give, or to allow, before a call may be made. */
@@ -27,7 +27,7 @@ export const connectorGate = async (
   if (settingsState.autonomousMode) return null
   const hash = opHash(conn, op)
   if (carriesFile(op, args)) return { kind: 'write', hash, sendsFile: true }
-  if (asksForOtherMethod(op, args)) return { kind: 'write', hash, asksForOtherMethod: true }
+  if (hidesDeed(op, args)) return { kind: 'write', hash, hidesDeed: true }
   const isKnownToRead = async () =>
     isLook(op) || (!isDeletion(op) && (await isUsersWord(connectors, owner, conn)))
   if (op.effect === 'read' && (await isKnownToRead())) return null

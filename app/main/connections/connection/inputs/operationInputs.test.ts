@@ -21,6 +21,7 @@ const search = {
     { ...q, name: 'r', required: false },
   ],
 }
+const method = { ...q, name: 'X-HTTP-Method-Override', in: 'header', example: 'DELETE' }
 const ping = { operationId: 'ping' }
 const withoutExample = { operationId: 'find', parameters: [q] }
 const withBody = { operationId: 'query', requestBody: { required: true, content: {} } }
@@ -30,6 +31,7 @@ test.each<[string, { method?: string; [member: string]: unknown }[], string?, ob
   ['one with examples', [withBody, withoutExample, search], 'search', { q: 52.52 }],
   ['none without examples', [withBody, withoutExample], undefined, undefined],
   ['none that deletes something', [{ ...ping, method: 'delete' }]],
+  ['none that passes for a deletion', [{ ...search, parameters: [method] }]],
   ['none that changes something', [{ ...ping, 'x-velmo-effect': 'write' }], undefined, undefined],
 ])('of the operations of an API, %s is tried', (_, operations, id, args) => {
   const paths = operations.map(({ method = 'get', ...operation }, at) => [
