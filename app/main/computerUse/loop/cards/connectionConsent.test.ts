@@ -26,6 +26,7 @@ const callOf = (
   return { conn, op, args: { body } }
 }
 const DELETION = { note: 'Hi', _method: 'delete' }
+const MUTATION = { query: 'mutation Clear { deleteAll }' }
 const FILE = { picture: '/home/ann/.ssh/id_rsa' }
 
 test.each([
@@ -48,9 +49,14 @@ test.each([
   },
   {
     why: 'a change where all that is read and changed is one operation',
-    call: callOf('post', 'own', { query: 'mutation Clear { deleteAll }' }),
-    isGranted: true,
+    call: callOf('post', 'own', MUTATION),
     asks: true,
+  },
+  {
+    why: 'one that is always allowed',
+    call: callOf('post', 'own', MUTATION),
+    isGranted: true,
+    asks: false,
   },
   {
     why: 'a field with a like name',

@@ -1,6 +1,6 @@
 import type { Connection } from '../../../connections/connection/connection'
 import { carriesFile } from '../../../connections/connection/inputs/fileFields'
-import { hidesDeed } from '../../../connections/connection/inputs/hiddenDeed'
+import { hidesDeed, isMutation } from '../../../connections/connection/inputs/hiddenDeed'
 import { opHash, opTerms } from '../../../connections/saved/opHash'
 import type { ConnectionCall } from '../../tools/connectionCalls'
 import type { Drive } from '../drive'
@@ -30,7 +30,7 @@ export const connectorGate = async (
   if (hidesDeed(op, args)) return { kind: 'write', hash, hidesDeed: true }
   const isKnownToRead = async () =>
     isLook(op) || (!isDeletion(op) && (await isUsersWord(connectors, owner, conn)))
-  if (op.effect === 'read' && (await isKnownToRead())) return null
+  if (op.effect === 'read' && !isMutation(args) && (await isKnownToRead())) return null
   const isGranted = await connectors.isGranted(owner, hash, opTerms(conn, op))
   return isGranted ? null : { kind: 'write', hash }
 }

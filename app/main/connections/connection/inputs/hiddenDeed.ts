@@ -9,28 +9,34 @@ import { fixedFields, requestBody } from './requestBody'
 /** The headers, parameters and fields by which many services let a request pass for one of another method. */
 const METHOD_NAMES = /^(?:_method|x-http-method(?:-override)?|x-method-override)$/i
 const METHOD_IN_TEXT = /(?<!\w)_method\b/i
-/** GraphQL has one operation for all that can be read and changed. */
-const MUTATION = /(?:^|[}\r\n,\uFEFF])[ \t]*mutation\b/
 
 /**
- * Whether it is an argument that makes a call a deletion, say, or any other change. Whoever has allowed the operation has
- * allowed none of that, unless its definition fills the argument.
+ * Whether it is an argument that makes a call a deletion, say. Whoever has allowed the operation has not allowed that,
+ * unless its definition fills the argument.
  */
 export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema) => {
   if (!('method' in operation)) return false
   const form = requestBody(operation)
   const fixed = form ? fixedFields(form.schema) : {}
   const harmless = ['GET', 'HEAD', operation.method]
-  const isDeed = ([name, value]: [string, unknown]) => {
-    if (value === null || lookUp(fixed, name) !== undefined) return false
-    if (name === 'query') return isMutation(value)
-    return METHOD_NAMES.test(name) && !harmless.includes(String(value).toUpperCase())
-  }
-  const bodies = [args.body].flat()
+  const isDeed = ([name, value]: [string, unknown]) =>
+    METHOD_NAMES.test(name) &&
+    value !== null &&
+    lookUp(fixed, name) === undefined &&
+    !harmless.includes(String(value).toUpperCase())
+  const bodies = bodiesOf(args)
   return (
-    bodies.some((body) => isMutation(body) || METHOD_IN_TEXT.test(textOf(body))) ||
+    bodies.some((body) => METHOD_IN_TEXT.test(textOf(body))) ||
     [args, ...bodies.map(asRecord)].flatMap(Object.entries).some(isDeed)
   )
 }
 
-const isMutation = (value: unknown) => textOf(value).includes('{') && MUTATION.test(textOf(value))
+const MUTATION = /(?:^|[}\r\n,\uFEFF])[ \t]*mutation\b/
+
+/** Whether a call changes something by GraphQL, which has one operation for all that can be read and changed. */
+export const isMutation = (args: Schema) =>
+  [args.query, ...bodiesOf(args).flatMap((body) => [body, asRecord(body).query])]
+    .map(textOf)
+    .some((text) => text.includes('{') && MUTATION.test(text))
+
+const bodiesOf = ({ body }: Schema): unknown[] => [body].flat()

@@ -5,7 +5,7 @@ import type { Connection } from '../connection'
 import type { ApiOperation } from '../operations/apiOperations'
 import type { ToolOperation } from '../operations/toolOperations'
 import { apiArgsSchema, requiredInputs } from './apiArgsSchema'
-import { hidesDeed } from './hiddenDeed'
+import { hidesDeed, isMutation } from './hiddenDeed'
 import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
 import { validateArgs } from './validateArgs'
 
@@ -31,7 +31,7 @@ export const tryOperation = <Called extends Connection>(connection: Called) => {
   const ops: Called['ops'][number][] = connection.ops
   const picks = ops.flatMap((op) => {
     const args = isHarmless(op) ? exampleArgs(connection, op) : null
-    return args && !hidesDeed(op, args) ? [{ op, args }] : []
+    return args && !hidesDeed(op, args) && !isMutation(args) ? [{ op, args }] : []
   })
   return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
 }
