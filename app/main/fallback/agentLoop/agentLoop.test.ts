@@ -184,3 +184,22 @@ test('a run whose model stays away waits on a card, and goes on where it was', a
   expect(agent.requests.at(-2)?.text).toContain('User: to Ann')
   expect((await agent.readChat()).plan).toMatchObject({ status: 'done', cua: null })
 })
+
+test.each([
+  { question: 'whether to go on', replies: Array(3).fill({ status: 503, error: 'Down' }) },
+  { question: 'what it may do', replies: [click('Empty Trash')] },
+])(
+  'who is asked $question may turn to another program, and is typed into no other',
+  async (row) => {
+    const front = { app: 'Notes', title: 'Orders', pid: 1, ours: false }
+    const launch = call('launchApp', { appName: 'Notes' })
+    const type = call('typeText', { text: 'Dear Ann' })
+    const agent = await startFallback({ front, drive: [launch, ...row.replies, type, stepDone] })
+    const card = await agent.step({ approvePlan: true })
+    if (!card.ok || card.kind !== 'needsApproval') throw new Error('Nobody is asked.')
+    Object.assign(front, { app: 'Mail', title: 'New message', pid: 2 })
+    const approvedActions = card.actions.length > 0 ? card.actions : undefined
+    await agent.step({ approveAutomation: true, approvedActions })
+    expect(agent.acts).toMatchObject([{ focusApp: 'Notes' }, { focusApp: 'Mail' }])
+  },
+)

@@ -1,4 +1,5 @@
 import type { AgentStepResult, HeldAction } from '../../../shared/records/agentStep'
+import { appInFront } from '../../desk/appInFront'
 import { patchLogContext } from '../../state/debugLog'
 import { isSameWindow } from '../../windows/sameWindow'
 import { addActionLine, settleAction } from './actionLine'
@@ -26,9 +27,11 @@ export const runApprovedActions = async (
   patchLogContext({ _run: plan.runId ?? null, _step: plan.currentIndex, _phase: 'agent' })
   const { heldFor } = plan
   plan.heldFor = null
+  const isThere = isSameWindow(heldFor, await run.desk.activeWindowInfo())
+  // The user has turned to another program, and the next keys are for what the model sees there.
+  if (!isThere) plan.activeApp = (await appInFront(run.desk, plan.activeApp)) ?? undefined
   const [first] = actions
   const line = first && (await addActionLine(run.chat, plan, first))
-  const isThere = isSameWindow(heldFor, await run.desk.activeWindowInfo())
   const outcome = isThere ? await operate(run, plan, actions) : ELSEWHERE
   await settleAction(run, { plan, line, outcome, advice: ABSENT_ADVICE })
   return driveFallback(run)
