@@ -32,6 +32,8 @@ export const preLaunchApp = async (
   // Where the user is still writing, the run begins in their turn.
   const turn = await desk.turn.whenAiActs()
   if (turn === 'stopped') return { app, ok: false, error: 'Stopped', notFound: false }
+  // What is known of the launch holds until the user has had a turn.
+  desk.turn.noteLook()
   emitStatus(`Opening ${app}…`, LAUNCH_ETA_SECONDS)
   const start = Date.now()
   const result = await desk
@@ -59,10 +61,10 @@ export const preLaunchApp = async (
 
 /** What the model is told of the launch before its first look. */
 export const notePreLaunch = (
-  segment: Pick<Segment, 'plan' | 'focus' | 'addLine' | 'emitStatus' | 'debug'>,
+  segment: Pick<Segment, 'plan' | 'focus' | 'desk' | 'addLine' | 'emitStatus' | 'debug'>,
   launch: PreLaunch,
 ) => {
-  const { plan, focus, addLine } = segment
+  const { plan, focus, desk, addLine } = segment
   const { app, ok } = launch
   plan.launched = { app, ok, matched: ok && launch.matched }
   if (!launch.ok) {
@@ -76,16 +78,22 @@ export const notePreLaunch = (
     return `An attempt to open ${app} for you before your first look failed. ${error}${wayOn}`
   }
 
-  focus.activeApp = launch.nameInFront || app
+  const hasUserActed = desk.turn.abortReason() !== null
+  focus.activeApp = hasUserActed ? null : launch.nameInFront || app
   if (resolveBrowser(app)) plan.browser = app
   noteApp(plan.warehouse, app)
   addLine({ kind: 'tool', label: `Opened ${app} before the first look`, status: 'done' })
   const isStepDone =
     launch.matched && plan.firstStepIsLaunch && plan.steps.length > 1 && plan.currentIndex === 0
   if (isStepDone) advanceStep(segment, 1)
-  const where = launch.matched
-    ? ' and is in front: do not call launchApp for it; continue from what the screenshot shows.'
-    : ' (its window may still be coming to the front): do not call launchApp for it; continue from what the screenshot shows.'
+  const where = whereIs(launch.matched, hasUserActed)
   const stepNote = isStepDone ? ' Step 1 of the outline is already marked done for you.' : ''
-  return `${app} was opened for you a moment ago${where}${stepNote}`
+  return `${app} was opened for you a moment ago${where} continue from what the screenshot shows.${stepNote}`
+}
+
+const whereIs = (isMatched: boolean, hasUserActed: boolean) => {
+  // By now it may be closed.
+  if (hasUserActed) return ', and the user has used the computer since:'
+  const place = isMatched ? ' and is in front' : ' (its window may still be coming to the front)'
+  return `${place}: do not call launchApp for it;`
 }
