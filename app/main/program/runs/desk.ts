@@ -117,6 +117,8 @@ export const createDesk = (dependencies: Dependencies) => {
       const { id, frontmostApp, title, pid } = window
       return { id, app: frontmostApp, title, pid, ours: windowManager.isOwnWindow(window) }
     },
+    placeOf: async ({ id }) =>
+      (await windowManager.listOpenWindows()).find((window) => window.id === id)?.bounds,
     ...(process.platform === 'darwin' && { secureInputPid: windowManager.secureInputPid }),
     ...(platform.showsTyping && { showsTyping: platform.showsTyping }),
   }
