@@ -7,4 +7,6 @@ export type FrontWindow = {
   /** Whether it is the program's own. */
   ours: boolean
   pid: number | null
+  /** Where it is on the screen, as far as the system tells, and somebody has to know later. */
+  place?: { x?: number; y?: number; width?: number; height?: number }
 }

@@ -72,6 +72,4 @@ export type PendingBatch = {
   pendingChecks: { id: string; code?: string | null; message?: string | null }[]
   /** The window in front, for which the actions were meant. */
   pendingWindow?: FrontWindow | null
-  /** Where it was on the screen, as far as the system tells. */
-  pendingPlace?: { x?: number; y?: number; width?: number; height?: number }
 }

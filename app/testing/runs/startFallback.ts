@@ -72,6 +72,7 @@ export const startFallback = async ({
           captureScreenshot: async () =>
             capture ?? exampleCapture(isScreenStill ? 'a screen' : `screen ${++looks}`),
           activeWindowInfo: async () => front && { ...front },
+          placeOf: async ({ place }) => place,
           executeInputActions: async (_chat, actions, options) => {
             acts.push({ actions, ...options })
             const outcome = outcomes.shift() ?? OPERATED

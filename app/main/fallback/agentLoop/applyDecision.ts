@@ -1,5 +1,6 @@
 import type { AgentStepResult, HeldAction } from '../../../shared/records/agentStep'
 import type { Plan, StepActivity } from '../../../shared/records/plan'
+import { askedAbout } from '../../desk/askedAbout'
 import { describeAction } from '../../input/activityLog'
 import type { InputAction } from '../../input/inputAction'
 import type { ToolTurn } from '../../modelAccess/toolTurn'
@@ -111,7 +112,7 @@ const holdAction = async (
   addStepActivities(step, [
     { kind: 'control', label: `Awaiting approval: ${label}`, status: 'running' },
   ])
-  plan.heldFor = await desk.activeWindowInfo()
+  plan.heldFor = await askedAbout(desk)
   await chat.savePlan(plan)
   debug('agent.needsApproval', { step: currentIndex, tool: action.type })
   await chat.note(`Step ${currentIndex + 1} ("${step.title}") needs approval before it runs.`)

@@ -9,7 +9,10 @@ export type FallbackRun = Pick<
   Run,
   'chat' | 'models' | 'settingsState' | 'emitStatus' | 'debug'
 > & {
-  desk: Pick<Desk, 'captureScreenshot' | 'executeInputActions' | 'activeWindowInfo' | 'turn'>
+  desk: Pick<
+    Desk,
+    'captureScreenshot' | 'executeInputActions' | 'activeWindowInfo' | 'placeOf' | 'turn'
+  >
   /** Chooses what to do in place of a model. Trials of the loop may set it, and the agent never does. */
   decideAction?: (view: AgentView) => Promise<ToolTurn>
 }

@@ -25,15 +25,30 @@ test('what deletes something is done once the user has allowed it', async () => 
   })
 })
 
-test('what was allowed for one window is not done in another', async () => {
-  const front = { app: 'Files', title: 'Trash', pid: 7, ours: false }
-  const agent = await startFallback({ drive: [click('Empty Trash'), stepDone], front })
-  expect(await agent.step({ approvePlan: true })).toEqual(held)
-  front.title = 'Letters'
-  expect(await agent.step(answer)).toEqual({ ok: true, kind: 'done' })
-  expect(agent.acts).toEqual([])
-  expect(agent.requests[1]?.text).toContain('another window is in front by now')
-})
+const place = { type: 'clickAt', x: 7, y: 7 }
+test.each([
+  { what: 'a named target', action: empty, since: { title: 'Letters' }, told: 'another window' },
+  { what: 'a named target', action: empty, since: { place: { x: 90 } } },
+  { what: 'a place', action: place, since: {} },
+  { what: 'a place', action: place, since: { place: { x: 90 } }, told: 'its window has moved' },
+  // With it the user has answered the card.
+  { what: 'where the pointer is', action: { type: 'click' }, since: {}, told: 'had the mouse' },
+])(
+  'a click on $what that was allowed is made after $since, or else the model told so',
+  async (row) => {
+    const { action, since, told } = row
+    const { type, ...args } = action
+    const front = { app: 'Files', title: 'Trash', pid: 7, ours: false, place: { x: 0 } }
+    const plan = planOf(['Empty it'], { destructive: true })
+    const agent = await startFallback({ drive: [call(type, args), stepDone], front, plan })
+    expect(await agent.step({ approvePlan: true })).toMatchObject({ actions: [action] })
+    Object.assign(front, since)
+    const allowed = { approveAutomation: true, approvedActions: [action] }
+    expect(await agent.step(allowed)).toMatchObject({ kind: 'done' })
+    expect(agent.acts).toHaveLength(told ? 0 : 1)
+    expect(agent.requests[1]?.text).toContain(told ?? '')
+  },
+)
 
 test('what the user does not allow ends the run', async () => {
   const drive = [call('typeText', { text: 'x' })]
