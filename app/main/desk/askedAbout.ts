@@ -21,7 +21,9 @@ type Change = {
 /** Why the user's yes does not hold any more, for the model. Null while it does. */
 export const whyNotAsAsked = ({ asked, now, isPlaced }: Change) => {
   if (!isSameWindow(asked, now)) return ELSEWHERE
-  return isPlaced && !isDeepStrictEqual(asked?.place, now?.place) ? MOVED : null
+  // A card of an earlier version does not say where it was.
+  const hasMoved = asked?.place !== undefined && !isDeepStrictEqual(asked.place, now?.place)
+  return isPlaced && hasMoved ? MOVED : null
 }
 
 export const ELSEWHERE =

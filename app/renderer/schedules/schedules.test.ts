@@ -134,6 +134,7 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await editor.getByRole('button', { name: 'Remove' }).click()
   await editor.getByText('Remove this schedule?').waitFor()
   await press('Return')
+  await editor.getByText('Remove this schedule?').waitFor({ state: 'hidden' })
   await editor.getByRole('button', { name: 'Remove' }).click()
   await editor.getByRole('button', { name: 'Remove' }).click()
   await page.getByText('Nothing scheduled yet').waitFor()
