@@ -1,5 +1,5 @@
+import { isWebAddress } from '../../shared/address'
 import type { OpenPageBehind } from '../shell/openPageBehind'
-import { isWebAddress } from '../shell/webAddress'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 

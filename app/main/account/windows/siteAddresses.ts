@@ -1,5 +1,4 @@
-import { parseAddress } from '../../../shared/address'
-import { isWebAddress } from '../../shell/webAddress'
+import { isWebAddress, parseAddress } from '../../../shared/address'
 
 /** What a page may have opened outside of its window. */
 export const mayOpenOutside = (address: string) =>

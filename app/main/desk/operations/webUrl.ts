@@ -1,4 +1,4 @@
-import { parseAddress } from '../../../shared/address'
+import { parseWebAddress } from '../../../shared/address'
 
 /**
  * Without a scheme, a page's address begins with its host. A mail address has another name before that, and of a file's
@@ -11,8 +11,7 @@ export const normalizeWebUrl = (raw: string) => {
   const text = raw.trim()
   const hasScheme = /^[a-z][a-z\d+.-]*:\/\//i.test(text)
   if (!(hasScheme || HOST_FIRST.test(text))) return null
-  const url = parseAddress(hasScheme ? text : `https://${text}`)
-  return url && ['http:', 'https:'].includes(url.protocol) ? url.href : null
+  return parseWebAddress(hasScheme ? text : `https://${text}`)?.href ?? null
 }
 
 /** Leaves of an address what may be logged: the rest can hold what the user looks for, or a key. */
