@@ -13,7 +13,7 @@ import { learnSkill } from '../run/followUps/skillDraft'
 import * as interrupted from '../run/interrupted/interruptedPlan'
 import { createInterruptedRuns } from '../run/interrupted/interruptedRuns'
 import { readLiveNote } from '../run/planning/readNote'
-import { changeModel } from '../run/recovery/escalation'
+import { escalateRun } from '../run/recovery/escalation'
 import { endStuck, type Stuck } from '../run/recovery/stuckEnd'
 import { createReportTerminal } from '../run/reportTerminal'
 import { createRunAgentStep } from '../run/runAgentStep'
@@ -121,9 +121,9 @@ export const runCua = async (context: AgentContext, conversationId: string) =>
 export const escalate = async (
   context: RunContext,
   conversationId: string,
-  reason: Parameters<typeof changeModel>[1]['reason'],
+  reason: Parameters<typeof escalateRun>[1]['reason'],
   report?: string,
-) => changeModel(await runOf(context, conversationId), { reason, report })
+) => escalateRun(await runOf(context, conversationId), { reason, report })
 
 export const endStuckRun = async (context: RunContext, conversationId: string, trigger: Stuck) =>
   endStuck(await runOf(context, conversationId), trigger)

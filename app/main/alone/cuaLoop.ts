@@ -1,7 +1,7 @@
 import type { Plan } from '../../shared/records/plan'
 import { createCuaLoop } from '../computerUse/loop/cuaLoop'
 import { changesText } from '../computerUse/loop/model/describeRun'
-import { changeTier } from '../computerUse/loop/model/runTier'
+import { escalatePlan } from '../computerUse/loop/model/runTier'
 import type { LoopOptions } from '../computerUse/loop/openDrive'
 import type { Ended } from '../planner/goalReached'
 import { completing } from './givenDriver'
@@ -24,7 +24,7 @@ export {
 } from '../computerUse/loop/replies/waitBackOff'
 export { describeFunctionCall } from '../computerUse/tools/osTools'
 export { isOutOfCredits } from '../modelAccess/modelErrors'
-export { MAX_REPLANS } from '../planner/replanRest'
+export { MAX_REPLANS } from '../planner/replanStuckRun'
 
 export type RunContext = GivenRun &
   Omit<LoopOptions, 'makeDriver'> & { makeDriver?: Parameters<typeof completing>[0] }
@@ -47,12 +47,12 @@ export const runCuaLoop = async (context: RunContext, conversationId: string) =>
 /** Hands a run over to the deeper model. Its plan may have neither a position nor any lines yet. */
 export const escalateTier = (
   plan: { steps: object[]; currentIndex?: number },
-  reason: Parameters<typeof changeTier>[1],
+  reason: Parameters<typeof escalatePlan>[1],
 ) => {
   const complete = plan as Plan
   complete.currentIndex ??= 0
   for (const step of complete.steps) step.activities ??= []
-  changeTier(complete, reason)
+  escalatePlan(complete, reason)
 }
 
 /** What the user changed in a goal. What is no list counts as nothing. */

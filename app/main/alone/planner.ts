@@ -7,7 +7,7 @@ import { createPlanNotes, type PlanNotes, type PlannerWork } from '../planner/pl
 import { chooseSkills } from '../planner/planSkills'
 import { findRoutes, stepsOfOutline } from '../planner/planSteps'
 import { planFoundGoal, readHandback } from '../planner/reframe'
-import { replanRest } from '../planner/replanRest'
+import { replanStuckRun } from '../planner/replanStuckRun'
 import { type PlannerRequest, requestPlan } from '../planner/requestPlan'
 import type { PlanOutlineStep } from '../planner/schemas'
 import { buildProjectRegistry } from '../projects/projectRegistry'
@@ -29,8 +29,8 @@ export const proposePlan = async (context: RunContext, { conversationId, ...goal
 export const replanRemaining = async (
   context: RunContext,
   conversationId: string,
-  trigger: Parameters<typeof replanRest>[1],
-) => replanRest(await runOf(context, conversationId), trigger)
+  trigger: Parameters<typeof replanStuckRun>[1],
+) => replanStuckRun(await runOf(context, conversationId), trigger)
 
 /** Reads why a run was handed back. No chat is needed for that. */
 export const reframeHandback = async (

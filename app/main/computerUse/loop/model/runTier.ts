@@ -28,8 +28,8 @@ export const usesAnthropicDriver = (settings: Settings, plan: Pick<Plan, 'tier'>
 export const canEscalate = (settings: Settings, plan: Pick<Plan, 'tier' | 'escalation'>) =>
   settings.provider === 'velmolink' && runTier(settings, plan) === 'regular' && !plan.escalation
 
-/** The caller saves the plan. */
-export const changeTier = (plan: Plan, reason: Reason) => {
+/** Has the deeper model go on with a run, and says why under the current step. The caller saves the plan. */
+export const escalatePlan = (plan: Plan, reason: Reason) => {
   plan.tier = 'deep'
   plan.escalation = { reason, at: new Date().toISOString(), step: plan.currentIndex }
   const label = `Switched to the deeper model: ${ESCALATION_LABELS[reason]}`

@@ -14,7 +14,7 @@ const REPLANNING_SECONDS = 10
 type StuckTrigger = Pick<ReplanContext, 'reason' | 'blocker'>
 
 /** Gives a stuck run new steps for what remains. Answers whether it can go on. */
-export const replanRest = async (run: Run, { reason, blocker }: StuckTrigger) => {
+export const replanStuckRun = async (run: Run, { reason, blocker }: StuckTrigger) => {
   const { chat, emitStatus, debug } = run
   const { plan } = await chat.read()
   if (plan?.status !== 'running') return false
