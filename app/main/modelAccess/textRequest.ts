@@ -31,10 +31,8 @@ export type AdapterDependencies = { postModelRequest: PostModelRequest }
 export type ResponseFormat = ResponseFormatJSONObject | ResponseFormatJSONSchema
 export type { ReasoningEffort }
 
-type Logged = Omit<TextRequest, 'apiKey' | 'baseUrl'>
-
 /** The log tells the sizes of what is sent, never the text or the picture. */
-export const logRequest = (request: Logged, provider: string, url: string) => {
+export const logRequest = (request: TextRequest, provider: string, url: string) => {
   const { debug, debugTag = 'model', model, system, userText, imageDataUrl } = request
   debug?.(`${debugTag}.request`, {
     provider,
@@ -48,7 +46,7 @@ export const logRequest = (request: Logged, provider: string, url: string) => {
 
 type Answer = { provider: string; status: number; text: string; usage: ModelUsage | null }
 
-export const logReply = (request: Logged, { provider, status, text, usage }: Answer) => {
+export const logReply = (request: TextRequest, { provider, status, text, usage }: Answer) => {
   const { debug, debugTag = 'model', model } = request
   // The switch is for developers. The reply may quote a password that the model saw on the screen.
   const showsText = process.env.DEBUG_HOMING && !looksLikeSecret(text)

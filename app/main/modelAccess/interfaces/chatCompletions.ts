@@ -16,8 +16,8 @@ const TEMPERATURE = 0.2
 type Body = ChatCompletionCreateParamsNonStreaming
 type Request = {
   url: string
-  /** A service of the user's own may take none. */
-  apiKey?: string
+  /** Empty for a service that takes none. */
+  apiKey: string
   /** Its reasoning effort reaches only a model that takes one. */
   body: Omit<Body, 'temperature'>
   debug?: Debug
