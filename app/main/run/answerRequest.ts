@@ -1,5 +1,4 @@
 import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
-import type { RunOutcome } from '../../shared/records/conversation'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import { missingKeyError } from '../modelAccess/callModel'
 import { isStop } from '../modelAccess/modelErrors'
@@ -18,6 +17,7 @@ import type { CloseFailedRun } from './failure/closeFailedRun'
 import type { ExplainFailure } from './failure/explainFailure'
 import { isWaiting } from './planCard'
 import type { RunAgentStep } from './runAgentStep'
+import { trayStateForResult } from './trayState'
 
 type Dependencies = {
   chats: Chats
@@ -62,6 +62,16 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     return declinePlan ? null : scheduledTaskId
   }
 
+  /** Fails where the model could not be asked, before the answer to a card is spent on that. */
+  const unlockModel = async (request: AgentStep, { provider }: NonSecretSettings) => {
+    // It takes no key to say no to a card.
+    const isRefusal = request.declinePlan || request.declineAutomation
+    if (!isRefusal) await settings.unlockApiKey(provider)
+    // The user may have chosen another provider since the card came.
+    const isKeyNeeded = goesOnFromCard(request)
+    if (isKeyNeeded && !(await settings.getApiKey(provider))) throw missingKeyError(provider)
+  }
+
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
     const { userText, approvePlan, approveAutomation, autonomous } = request
     const isApproved = approvePlan === true || approveAutomation === true
@@ -77,14 +87,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     let run: Run | undefined
     try {
       const settingsState = settings.getNonSecret()
-      const { provider } = settingsState
-      // It takes no key to say no to a card.
-      const isRefusal = request.declinePlan || request.declineAutomation
-      if (!isRefusal) await settings.unlockApiKey(provider)
-      // The user may have chosen another provider since the card came. The answer would be spent on nothing.
-      if (goesOnFromCard(request) && !(await settings.getApiKey(provider))) {
-        throw missingKeyError(provider)
-      }
+      await unlockModel(request, settingsState)
       begin(request, settingsState)
       run = await openRun(request.conversationId)
       const result = await runAgentStep(run, request)
@@ -124,9 +127,10 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   /** Whether a card's answer has failed before anything came of it, as where the keyring stays locked. */
   const isUntaken = async (request: AgentStep, run?: Run) => {
     if (!run) return goesOnFromCard(request)
+    if (request.approvePlan !== true) return false
+    const chat = await run.chat.read().catch(() => null)
     // The approval is saved before the run begins.
-    const chat = request.approvePlan === true && (await run.chat.read().catch(() => null))
-    return Boolean(chat && isWaiting(chat.plan))
+    return chat !== null && isWaiting(chat.plan)
   }
 
   /** The user may have put the window away while Velmo was planning. */
@@ -181,16 +185,3 @@ const withOutcome = async (result: AgentStepResult, chat: Chat): Promise<AgentSt
   const isOfRun = last?.kind === 'run' && last.runId === (plan?.runId ?? null)
   return isOfRun ? { ...result, outcome: last.outcome } : result
 }
-
-export const trayStateForResult = (result: AgentStepResult | null): TrayState => {
-  const needsUser =
-    !result?.ok ||
-    // A user who has stopped the planning knows that it waits.
-    (isPending(result) && result.kind !== 'planningStopped') ||
-    ('handback' in result && result.handback) ||
-    ('outcome' in result && !WANTED_ENDS.includes(result.outcome ?? 'done'))
-  if (needsUser) return 'needs-attention'
-  return result.kind === 'done' ? 'done' : 'idle'
-}
-/** Nobody has to be told of these. */
-const WANTED_ENDS: RunOutcome[] = ['done', 'user_stopped']

@@ -6,7 +6,7 @@ import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
 import { apiError } from '../modelAccess/modelErrors'
 import { asSaveError } from '../state/files/diskErrors'
-import { trayStateForResult } from './answerRequest'
+import { trayStateForResult } from './trayState'
 
 // There is no other model that could go on with it.
 const plan = examplePlan({ tier: 'deep' })
