@@ -1,4 +1,4 @@
-import { allThrough, type HttpClient } from '../platform/webRequest'
+import { allThrough, type HttpClient } from '../platform/httpClient'
 import type { VelmoProjects } from '../projects/velmoProjects'
 import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { aroundCalls } from '../../shared/aroundCalls'
 import { unlessAborted } from '../../shared/unlessAborted'
 import type { Run } from './run'
 
@@ -44,14 +45,12 @@ const NOBODYS_TURN: Run['desk']['turn'] = {
 
 /** Lends a run to work that may be left behind: once it is over, that goes no further, whatever it still hears. */
 export const whileLasting = <Given extends Parts>(run: Given, isOver: () => boolean): Given => {
-  const lasting = <Part extends object>(part: Part, afterwards: Partial<Part> = {}) => {
-    const members = Object.entries(part).map(([name, member]) => {
-      if (typeof member !== 'function') return [name, member]
-      const late = Object(afterwards)[name] ?? (() => NEVER)
-      return [name, (...given: unknown[]) => (isOver() ? late : member)(...given)]
+  const lasting = <Part extends object>(part: Part, afterwards: Partial<Part> = {}) =>
+    aroundCalls(part, ({ name, operation, given }) => {
+      if (!isOver()) return operation(...given)
+      const late = Object(afterwards)[name]
+      return late ? late(...given) : NEVER
     })
-    return Object.fromEntries(members) as Part
-  }
   const { desk, chat, models } = run
   const { postModelRequest, requestStructuredJson } = models
   return {

@@ -1,6 +1,7 @@
 import { hostOf, parseAddress } from '../../../shared/address'
+import { type HttpClient, sendThrough } from '../../platform/httpClient'
 import { noAnswerCause } from '../../platform/netError'
-import { type HttpClient, send, sendThrough } from '../../platform/webRequest'
+import { send } from '../../platform/webRequest'
 import type { ApiRequest } from './request/buildApiRequest'
 
 const MAX_REDIRECTS = 3

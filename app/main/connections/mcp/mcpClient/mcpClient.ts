@@ -1,6 +1,6 @@
 import { asRecord } from '../../../../shared/isRecord'
 import { unlessAborted } from '../../../../shared/unlessAborted'
-import { allThrough, type HttpClient } from '../../../platform/webRequest'
+import { allThrough, type HttpClient } from '../../../platform/httpClient'
 import { type McpError, mcpError } from './mcpError'
 import { createMcpRequests, type HeaderSource, type Session } from './mcpRequests'
 

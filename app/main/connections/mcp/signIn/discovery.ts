@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { parseAddress, withoutEndSlashes } from '../../../../shared/address'
 import { wholeListOf } from '../../../../shared/lists'
-import { type HttpClient, sendThrough } from '../../../platform/webRequest'
+import { type HttpClient, sendThrough } from '../../../platform/httpClient'
 import { createMcpClient } from '../mcpClient/mcpClient'
 import type { McpError } from '../mcpClient/mcpError'
 import { findServiceDetails } from './serviceDetails'

@@ -1,6 +1,6 @@
 import { z } from 'zod'
+import { type HttpClient, sendThrough } from '../../../platform/httpClient'
 import { noAnswerCause } from '../../../platform/netError'
-import { type HttpClient, sendThrough } from '../../../platform/webRequest'
 import type { SignInServer } from './discovery'
 import { REGISTERED_REDIRECT } from './loopback'
 import { signInError } from './signInError'

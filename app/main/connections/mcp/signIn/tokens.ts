@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { type HttpClient, sendThrough } from '../../../platform/webRequest'
+import { type HttpClient, sendThrough } from '../../../platform/httpClient'
 import type { SignInServer } from './discovery'
 import type { Registration } from './registration'
 import { signInError } from './signInError'

@@ -1,0 +1,11 @@
+type Operation = (...given: unknown[]) => unknown
+type Call = { name: string; operation: Operation; given: unknown[] }
+
+/** The same part, whose operations are called by `make`, or not at all. */
+export const aroundCalls = <Part extends object>(part: Part, make: (call: Call) => unknown) => {
+  const members = Object.entries(part).map(([name, operation]) => {
+    if (typeof operation !== 'function') return [name, operation]
+    return [name, (...given: unknown[]) => make({ name, operation, given })]
+  })
+  return Object.fromEntries(members) as Part
+}
