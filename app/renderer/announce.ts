@@ -10,7 +10,7 @@ let returning: ReturnType<typeof setTimeout>
 
 /** Whether a screen reader would miss what comes now, and where the keyboard goes. */
 export const isAway = () => document.hidden || isReturning
-/** Nor does it tell anything of what lies under a dialog. */
+/** Whether a screen reader would tell of it. What lies under a dialog it leaves out. */
 const isHeard = () => !isAway() && !document.querySelector('dialog:modal')
 
 /** What has come while nobody could hear it. */

@@ -23,7 +23,7 @@ export const CONNECTION_GONE = {
   error: 'That connection is no longer available.',
 } as const
 
-/** Its author may have changed it while the user looked for their key. */
+/** The author of a connection may have changed it while the user looked for their key. */
 const CALLS_ANOTHER =
   'This connection calls another address by now. Look at it again before you add your key.'
 

@@ -30,7 +30,7 @@ export const ensureDisplayCalibration = async ({
 }: {
   input: Input
   settings: Pick<Settings, 'getDisplayCalibration' | 'setDisplayCalibration'>
-  /** Its display is in the units that the pointer moves in. */
+  /** The sizes of the display are in the units that the pointer moves in. */
   geometry: GivenGeometry | null
 }): Promise<DisplayCalibration | null> => {
   if (!geometry) return null

@@ -39,7 +39,7 @@ export type DesktopPrimitive =
   | { type: 'showDesktop' }
   | { type: 'windowOp'; op: 'minimize' | 'maximize' | 'close' }
 
-/** These are done, or their place found, before mouse or keyboard come in. */
+/** The actions that are done, or whose place is found, before mouse or keyboard come in. */
 type WithoutPlace =
   | {
       type: 'aimClick'

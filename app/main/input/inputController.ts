@@ -134,7 +134,7 @@ export const createInputController = ({
       try {
         assertSameTurn()
         await performAction(action, { ...options, platform }, log)
-        // It stays done when the pause after it is cut short.
+        // The action stays done when the pause after it is cut short.
         failedIndex++
         if (action.afterMs) await wait(clamp(action.afterMs, 0, LONGEST_AFTER_MS))
       } catch (error) {

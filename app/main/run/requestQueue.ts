@@ -37,7 +37,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
 
   const take = async (request: AgentStep, isWanted: () => boolean): Promise<AgentStepResult> => {
     if (!request.conversationId) return { ok: false, error: 'Missing conversationId.' }
-    // Its user may have signed out while it waited.
+    // The user may have signed out while the request waited.
     if (!ownChats.isOwn(request.conversationId)) return NOBODY_WAITS
     runStop.beginRun()
     if (!isWanted()) runStop.stopRun()

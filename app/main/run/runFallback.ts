@@ -39,7 +39,10 @@ export const createRunFallback = ({ writing, driving }: Dependencies) => ({
   },
 })
 
-/** A model that could not be asked may answer later, or once the settings are right. The plan stays as it is until the user lets it go on. */
+/**
+ * A model that could not be asked may answer later, or once the settings are right. The plan stays as it is until the
+ * user lets it go on.
+ */
 const pauseOnOutage = async (
   { chat, debug }: Pick<Run, 'chat' | 'debug'>,
   working: Promise<AgentStepResult>,

@@ -19,7 +19,7 @@ const LONG_KEY_PREFIXES = [
   'AIza',
 ]
 
-// They are meant for a text on one line. What repeats in them is bounded or matches in one way only: the text may
+// These patterns are for a text on one line. What repeats in them is bounded or matches in one way only: the text may
 // quote any web page that a model has read, and none must be able to hold up the program.
 const SECRET_PATTERNS = [
   {

@@ -9,7 +9,7 @@ export type ServiceFailure = {
   status?: number
   /** The service was not reached. */
   transport?: true
-  /** There is no way to it just now, so that nothing that needs it can work. */
+  /** There is no way to the service just now, so that nothing that needs it can work. */
   offline?: true
 }
 

@@ -6,7 +6,7 @@ export const mayOpenOutside = (address: string) =>
 
 type SitePage = {
   base: string
-  /** Its ids are percent-encoded. */
+  /** Any id in the path is percent-encoded. */
   path: string
   query: Record<string, string>
   darkMode: boolean

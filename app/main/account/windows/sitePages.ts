@@ -18,7 +18,7 @@ type Dependencies = {
 }
 type SitePage = Omit<AccountPage, 'address'> & {
   purpose: string
-  /** Its ids are percent-encoded. */
+  /** Any id in the path is percent-encoded. */
   path: string
   query?: Record<string, string>
   onOpened: (window: SiteWindow, base: string) => void

@@ -30,7 +30,7 @@ export const createPlanWriter = (write: () => Promise<unknown>) => {
     if (failure) throw failure.error
   }
   return {
-    /** It fails when an earlier write did. What is urgent waits for no rest. */
+    /** Fails when an earlier write did. What is urgent waits for no rest. */
     save: ({ isUrgent = false } = {}) => {
       failIfLost()
       isDue = true

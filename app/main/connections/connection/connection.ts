@@ -42,6 +42,6 @@ export type OperationSummary = {
   summary: string
   /** Whatever is not "read" changes something. */
   effect: string
-  /** Its own address. Null where that of the connection applies. */
+  /** The operation's own address. Null where that of the connection applies. */
   baseUrl?: string | null
 }

@@ -60,7 +60,7 @@ export const createLaunchApps = ({
     emitStatus(`Launching ${app}…`, FOREGROUND_SECONDS)
     const focused = await windowManager.focusWindow(app, { appOnly: true })
     if (focused.ok) return showOpenApp(app, focused)
-    // One that is open but stays behind is not started a second time.
+    // An application that is open but stays behind is not started a second time.
     return focused.absent ? launch(chat, app) : { ok: false, error: focused.error }
   }
 

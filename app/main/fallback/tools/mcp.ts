@@ -10,7 +10,7 @@ import { toStrictParameters } from '../../modelAccess/answers/strictJsonSchema'
 import { isDestructiveTarget } from '../../planner/destructiveTarget'
 import { TOOL_DESCRIPTIONS } from './descriptions'
 
-/** These end a step, or the run. */
+/** The tools that end a step, or the run. */
 const CONTROL_TOOLS = [
   {
     name: 'markStepDone',

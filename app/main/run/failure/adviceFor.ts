@@ -34,7 +34,7 @@ const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
 const CHECK_ADDRESS_AND_MODEL = 'Check the address and the model in Settings, then try again.'
 const CHOOSE_MODEL = 'Choose another model, then try again.'
 
-/** One that the user has typed may be that of a site, or lack its "/v1". */
+/** An address that the user has typed may be that of a site, or lack its "/v1". */
 const hasOwnAddress = ({ provider, ...settings }: AskedWith) => {
   const setting = lookUp(ADDRESS_SETTINGS, provider)
   if (!setting) return false

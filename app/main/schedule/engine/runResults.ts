@@ -74,7 +74,7 @@ export const createRunResults = ({
   }
 
   const noteRunResult = (scheduledTaskId: string, result: ScheduledRunResult) => {
-    // Its row may be gone by now, or switched off.
+    // The schedule's row may be gone by now, or switched off.
     if (rows.find(scheduledTaskId)) local.get(scheduledTaskId).runningSince = null
     const isRunning = pending.get(scheduledTaskId)?.state === 'running'
     if (!isRunning && !waiting.delete(scheduledTaskId)) return

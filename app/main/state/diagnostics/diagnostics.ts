@@ -122,7 +122,7 @@ const currentRunId = () => {
 
 type ReportSources = Problem & { snapshot: StartupSnapshot; logPath: string }
 
-/** Its names are those that the hosted service reads. */
+/** The names in the report are those that the hosted service reads. */
 export const buildReport = ({
   trigger,
   error = null,

@@ -3,8 +3,8 @@ import { closeSync, fstatSync, openSync, readSync } from 'node:fs'
 /** The hosted service takes no more. */
 const LOG_TAIL_BYTES = 1_000_000
 
-// It takes every word whole, address or not. A pattern that fits addresses alone would start anew at each letter of
-// a long word, and need minutes for a megabyte without a blank.
+// The pattern takes every word whole, address or not. One that fits addresses alone would start anew at each letter of a
+// long word, and need minutes for a megabyte without a blank.
 const EMAIL_RE = /[a-z0-9._%+-]+(@[a-z0-9.-]+\.[a-z]{2,})?/gi
 
 /** The newest lines of the log, with all e-mail addresses masked. */

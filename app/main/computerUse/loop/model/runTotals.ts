@@ -6,7 +6,7 @@ import type { Progress } from '../../segment/segment'
 type Dependencies = {
   plan: Pick<Plan, 'warehouse'>
   progress: Pick<Progress, 'replies'>
-  /** One that somebody else has made may not count. */
+  /** A script's own driver may not count. */
   driver: Partial<Pick<ComputerUseDriver, 'usage' | 'model'>>
   /** The driver has already counted the segment that paused. */
   isCarried: boolean

@@ -23,7 +23,7 @@ export type WatchedBatch = {
 }
 export type WatchedCalls = {
   made: FunctionCall[]
-  /** One of them has worked, and shows on the screen. */
+  /** One of the calls has worked, and shows on the screen. */
   mayHaveChanged: boolean
 }
 type Verdict = { exit?: StuckReason; note?: string }

@@ -8,7 +8,7 @@ import { propertiesOf, requiredOf, type Schema, withShapes } from './jsonSchema'
 import { fixedFields, requestBody } from './requestBody'
 import { isReserved } from './reservedParameters'
 
-/** Else a model may ask the user for their key. */
+/** Without these words, a model may ask the user for their key. */
 const FILLED_NOTE = 'The app fills this in: leave it out.'
 const FILE_INPUT_NOTE =
   'A file on this computer: its full path (starting with / or ~/, or a drive letter on Windows). The app reads the file and sends its contents - never write the contents yourself.'

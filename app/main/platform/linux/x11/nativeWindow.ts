@@ -98,7 +98,7 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
   const returnIfLost = async () => {
     await sleep(LETTING_GO_MS)
     if (!(await isLost())) return
-    // One that does take it again shows it a moment before it says so.
+    // A window manager that does take the window again shows it a moment before it says so.
     await sleep(LETTING_GO_MS)
     if (!(await isLost())) return
     X.ReparentWindow(id, root, 0, 0)
