@@ -22,7 +22,7 @@ export default defineConfig({
   test: {
     include: ['{app,tools}/**/*.test.ts'],
     setupFiles: 'app/testing/ownSession.ts',
-    // Most of them wait for real windows, each with some 300 MB of these.
+    // Most tests wait for real windows, and each of these takes some 300 MB.
     maxWorkers: Math.max(cores, Math.min(2 * cores, gigabytes)),
     sequence: { sequencer: LongOnesFirst },
     // Real windows take several times as long on a busy machine.

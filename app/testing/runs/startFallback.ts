@@ -10,7 +10,7 @@ import { exampleCapture } from './exampleRun'
 import { startAgent } from './startAgent'
 
 /** A plan whose steps have these titles. */
-export const planOf = (titles: string[], changes: Partial<Plan['steps'][number]> = {}) => {
+export const planWithSteps = (titles: string[], changes: Partial<Plan['steps'][number]> = {}) => {
   const [step] = examplePlan().steps
   const steps = titles.map((title) => ({ ...(step as Plan['steps'][number]), title }))
   return examplePlan({
@@ -45,16 +45,14 @@ export const startFallback = async ({
   drive,
   message,
   end = believeEnd,
-  ...world
+  plan = planWithSteps(['Send it']),
+  outcomes = [],
+  isScreenStill = false,
+  provider = 'openai',
+  capture,
+  task = null,
+  front,
 }: FallbackOptions) => {
-  const {
-    plan = planOf(['Send it']),
-    outcomes = [],
-    isScreenStill = false,
-    provider = 'openai',
-    capture,
-  } = world
-  const { task = null, front = null } = world
   const model = await startModelService(createMind({ drive, message, end }))
   onTestFinished(model.end)
   const acts: Record<string, unknown>[] = []
@@ -71,7 +69,7 @@ export const startFallback = async ({
         desk: {
           captureScreenshot: async () =>
             capture ?? exampleCapture(isScreenStill ? 'a screen' : `screen ${++looks}`),
-          activeWindowInfo: async () => front && { ...front },
+          activeWindowInfo: async () => (front ? { ...front } : null),
           placeOf: async ({ place }) => place,
           executeInputActions: async (_chat, actions, options) => {
             acts.push({ actions, ...options })

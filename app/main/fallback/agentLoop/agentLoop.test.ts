@@ -6,7 +6,7 @@ import {
   call,
   click,
   OPERATED,
-  planOf,
+  planWithSteps,
   startFallback,
   stepDone,
 } from '../../../testing/runs/startFallback'
@@ -17,7 +17,7 @@ import type { AgentView } from './fallbackRun'
 test('a plan is done step by step, in the application that it is about', async () => {
   const inFront = { matched: true, frontmostApp: 'Microsoft Edge', method: 'native' }
   const agent = await startFallback({
-    plan: planOf(['Open Edge', 'Read the news']),
+    plan: planWithSteps(['Open Edge', 'Read the news']),
     drive: [
       call('launchApp', { appName: 'Edge' }, 'I open it.'),
       stepDone,
@@ -148,7 +148,7 @@ test.each([
 })
 
 test('whoever decides in place of a model sees what it would see, with any provider', async () => {
-  const { storage, plan } = createKeptChat({ ...planOf(['Send it']), status: 'running' })
+  const { storage, plan } = createKeptChat({ ...planWithSteps(['Send it']), status: 'running' })
   const views: AgentView[] = []
   const calls = [
     { name: 'aimClick', args: { target: 'Send' } },
@@ -170,7 +170,7 @@ test('whoever decides in place of a model sees what it would see, with any provi
 test('a run whose model stays away waits on a card, and goes on where it was', async () => {
   const down = { status: 503, error: 'Down' }
   const agent = await startFallback({
-    plan: planOf(['Write it', 'Send it']),
+    plan: planWithSteps(['Write it', 'Send it']),
     drive: [click('Write'), stepDone, down, down, down, click('Send'), stepDone],
   })
   const paused = { kind: 'needsApproval', actions: [], stoppedByUser: true }

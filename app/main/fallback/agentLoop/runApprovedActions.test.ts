@@ -3,7 +3,7 @@ import {
   call,
   click,
   type FallbackOptions,
-  planOf,
+  planWithSteps,
   startFallback,
   stepDone,
 } from '../../../testing/runs/startFallback'
@@ -52,7 +52,10 @@ test.each([
 
 test('what the user does not allow ends the run', async () => {
   const drive = [call('typeText', { text: 'x' })]
-  const agent = await startFallback({ drive, plan: planOf(['Delete it'], { destructive: true }) })
+  const agent = await startFallback({
+    drive,
+    plan: planWithSteps(['Delete it'], { destructive: true }),
+  })
   expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'needsApproval' })
   expect(await agent.step({ declineAutomation: true })).toMatchObject({ kind: 'message' })
   const { plan, memory } = await agent.readChat()
