@@ -38,7 +38,7 @@ export const createOwnWindows = ({ windowList, isOwnProcess, platform, screen }:
   return {
     assertKeysGoElsewhere: async (key: string, modifiers: string[] = []) => {
       const front = await nativeActiveWindow()
-      // An action of the same batch may have started it.
+      // An action of the same batch may have started the uninstaller.
       if (isOwnUninstaller(front, platform)) refuse()
       if (!isOwnWindow(front)) return
       if (IN_MENU.some((chord) => chord.key === key && modifiers.includes(chord.modifier))) refuse()
@@ -55,8 +55,8 @@ export const createOwnWindows = ({ windowList, isOwnProcess, platform, screen }:
 }
 
 /**
- * On macOS the program stays in front when its main window is minimized. These quit it there, or lead into its menu, from
- * which it can be quit.
+ * On macOS the program stays in front when its main window is minimized. These keys quit it there, or lead into its menu,
+ * from which it can be quit.
  */
 const IN_MENU = [
   { key: 'q', modifier: 'command' },

@@ -70,7 +70,7 @@ export const createRuns = (dependencies: Dependencies) => {
   }
   const chats = { storage, emitPlan, emitMessage, isOwn: ownChats.isOwn }
 
-  /** The request that has had the desktop by now. */
+  /** The newest request for which the desktop was used. */
   let driven: AgentStep | null = null
   // The agent comes later than the desktop that it uses. Nobody calls it before the first run.
   const { turn, monitor, input } = createHands({
