@@ -39,7 +39,7 @@ test.each([
     const { action, since, told } = row
     const { type, ...args } = action
     const front = { app: 'Files', title: 'Trash', pid: 7, ours: false, place: { x: 0 } }
-    const plan = planOf(['Empty it'], { destructive: true })
+    const plan = planWithSteps(['Empty it'], { destructive: true })
     const agent = await startFallback({ drive: [call(type, args), stepDone], front, plan })
     expect(await agent.step({ approvePlan: true })).toMatchObject({ actions: [action] })
     Object.assign(front, since)
