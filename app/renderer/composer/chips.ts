@@ -30,12 +30,18 @@ export const createChips = ({ state, settingsActs }: Dependencies) => {
     settingsActs.persistSetting(change).catch(console.error)
   }
 
+  // The VelmoLink service picks the model of each run itself.
+  const shown = computed(() => (usesAccount.value ? null : settings.value))
   effect(() => {
-    // The VelmoLink service picks the model of each run itself.
-    const shown = usesAccount.value ? null : settings.value
-    render(shown ? modelChip(shown, isFrozen.value) : nothing, modelSwitch)
-    render(shown ? modelMenu(shown, (model) => save(menu, { model })) : nothing, menu)
+    render(shown.value ? modelChip(shown.value, isFrozen.value) : nothing, modelSwitch)
   })
+  const drawMenu = () => {
+    const content = shown.value && modelMenu(shown.value, (model) => save(menu, { model }))
+    render(content ?? nothing, menu)
+  }
+  effect(drawMenu)
+  // A model that was typed and not chosen is not the one in use.
+  menu.addEventListener('beforetoggle', drawMenu)
   const modes = [...permissionMenu.querySelectorAll<HTMLElement>('[data-permission-mode]')]
   effect(() => {
     const mode = settings.value?.autonomousMode ? 'auto' : 'ask'

@@ -150,6 +150,32 @@ test.each([
   await isClosed()
 })
 
+test('what was typed and left is saved by no later Save, and is not the model in use', async () => {
+  const openMemory = async () => {
+    await openSettings()
+    await tab('Memory').click()
+  }
+  await openMemory()
+  await newFact.fill('My password is hunter2')
+  await press('Return')
+  await dialog.getByRole('alert').getByText('contains a secret').waitFor()
+  await press('Escape')
+  await isClosed()
+  await openMemory()
+  expect(await newFact.inputValue()).toBe('')
+  expect(await dialog.getByRole('alert').isVisible()).toBe(false)
+  await press('Escape')
+  await isClosed()
+
+  const model = page.getByRole('textbox', { name: 'Custom model id' })
+  await page.getByTitle('Model').click()
+  await model.fill('gpt-9')
+  await press('Escape')
+  await page.getByTitle('Model').click()
+  expect(await model.inputValue()).toBe('')
+  await press('Escape')
+})
+
 test('everybody can use each of the tabs', async () => {
   await openSettings()
   for (const name of await page.getByRole('tab').allTextContents()) {
