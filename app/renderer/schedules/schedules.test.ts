@@ -14,7 +14,10 @@ afterAll(async () => {
   await end()
   service.end()
 })
-const { apiKey, project } = service.createAccount('ann@velmo.test')
+const { apiKey, account, project } = service.createAccount('ann@velmo.test')
+const garden = service.projects.create(account, 'Garden', {})
+service.items.save('task', garden, { task_name: 'weed', task_instructions: 'Weed it.' })
+service.items.finishReviews()
 await signIn(service.address, apiKey, 'ann@velmo.test')
 await scheduler.start()
 const page = await open()
@@ -63,6 +66,11 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   await editor.getByText('Say what the task should do.').waitFor()
   await press('Tab')
   await type('Open the tap.')
+  // The task is kept in the project that is chosen, also after it was typed.
+  for (const label of ['Garden', "ann's desk"]) {
+    await page.locator('#scheduleProjectSelect').selectOption({ label })
+    await editor.getByText(`Saved as a task in your project “${label}”`).waitFor()
+  }
   await page.locator('#scheduleRepeatSelect').selectOption('once')
   await page.locator('#scheduleDateInput').fill('2020-01-01')
   await editor.getByText('No upcoming runs').waitFor()

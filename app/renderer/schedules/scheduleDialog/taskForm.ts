@@ -64,19 +64,22 @@ export const createTaskForm = () => {
     unlisted = row && !project ? { id: row.taskId, name: row.label } : null
     showTasks([...tasksOfProject(), ...(unlisted ? [unlisted] : [])], row?.taskId)
   }
+  const readTyped = () => ({
+    name: fields.scheduleCustomName.value.trim(),
+    instructions: fields.scheduleCustomInstructions.value.trim(),
+  })
   const read = (): SavedTask | TypedTask => {
     const taskId = scheduleTaskSelect.value
     if (taskId === unlisted?.id) return { taskId, label: unlisted.name }
     if (taskId !== SCHEDULE_CUSTOM_TASK) return { taskId }
-    return {
-      name: fields.scheduleCustomName.value.trim(),
-      instructions: fields.scheduleCustomInstructions.value.trim(),
-      projectId: scheduleProjectSelect.value || null,
-      target: target(),
-    }
+    return { ...readTyped(), projectId: scheduleProjectSelect.value || null, target: target() }
   }
 
-  scheduleProjectSelect.addEventListener('change', () => showTasks(tasksOfProject()))
+  scheduleProjectSelect.addEventListener('change', () => {
+    const { name, instructions } = readTyped()
+    const isTyped = scheduleTaskSelect.value === SCHEDULE_CUSTOM_TASK && (name || instructions)
+    showTasks(tasksOfProject(), isTyped ? SCHEDULE_CUSTOM_TASK : undefined)
+  })
   scheduleTaskSelect.addEventListener('change', showTyped)
   return { show, read }
 }
