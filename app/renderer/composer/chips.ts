@@ -24,6 +24,10 @@ export const createChips = ({ state, settingsActs }: Dependencies) => {
     permissionMenu: HTMLElement,
   })
   const isFrozen = computed(() => busy.value || isSettingsOpen.value)
+  effect(() => {
+    // A run may begin by itself while one of them is open.
+    if (isFrozen.value) for (const open of [menu, permissionMenu]) open.hidePopover()
+  })
   const save = (menu: HTMLElement, change: SettingsChange) => {
     menu.hidePopover()
     // The chips go on showing what is saved.

@@ -185,8 +185,14 @@ test('a task whose time has come runs in a chat of its own, one at a time', asyn
       taskId: name,
       projectId: project.project_id,
     })
+  const menu = page.locator('#permissionMenu')
+  await button('Chats').click()
+  await button('Ask to act').click()
+  await menu.waitFor()
   fire('1', 'report')
   const { step, answer } = await nextStep()
+  // Its settings are not changed under a run.
+  await menu.waitFor({ state: 'hidden' })
   const { conversationId } = step
   expect(step).toEqual({
     conversationId,
