@@ -185,6 +185,15 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   await save.click()
   await dialog.getByRole('alert').getByText('"bank" is already saved').waitFor()
 
+  const { remove } = stores.credentials
+  const fail = async () => {
+    throw new Error('The disk is full.')
+  }
+  Object.assign(stores.credentials, { remove: fail })
+  await dialog.getByRole('button', { name: 'Delete: hub' }).click()
+  await dialog.getByRole('alert').getByText('The disk is full.').waitFor()
+  expect(await name.inputValue()).toBe('bank')
+  Object.assign(stores.credentials, { remove })
   await dialog.getByRole('button', { name: 'Delete: hub' }).click()
   await dialog.getByText('hub · ann').waitFor({ state: 'hidden' })
   expect(await name.inputValue()).toBe('')

@@ -38,10 +38,10 @@ export const createLoginsTab = ({ state, savedAccess, invoke }: Dependencies) =>
     if (login && isTypedStill()) form.edit(login)
   }
   const remove = async (entry: Credential) => {
-    // The form could not save a login that is gone.
-    if (form.isEdited(entry)) form.clear()
     form.tell('')
     await invoke(IPC.Credentials.Remove, { id: entry.id })
+    // The form could not save a login that is gone.
+    if (form.isEdited(entry)) form.clear()
     await refreshCredentials()
   }
   const press = (act: (entry: Credential) => Promise<void>, entry: Credential) => (event: Event) =>
