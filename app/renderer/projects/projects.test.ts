@@ -8,7 +8,8 @@ import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: 0 })
-const { desktop, stores, shell, signIn, open, nextStep, end } = await startMainPage()
+const mainPage = await startMainPage()
+const { desktop, stores, shell, projects, signIn, open, nextStep, end } = mainPage
 afterAll(async () => {
   await end()
   service.end()
@@ -159,4 +160,14 @@ test('what the service refuses is said where it was asked for, and can be tried 
   await button('Refresh').click()
   await page.getByText(/^3 projects · synced /).waitFor()
   expect(await findBarriers(page)).toEqual([])
+})
+
+test('whoever is in a project that somebody removes is led back to all projects', async () => {
+  await button('Projects').click()
+  await button(/^Club/).press('Enter')
+  await hasKeyboard(button('← All projects'))
+  service.projects.remove(club)
+  await projects.sync()
+  shell.pages.tell(IPC.Events.ProjectsState, await projects.status())
+  await hasKeyboard(heading('Projects'))
 })
