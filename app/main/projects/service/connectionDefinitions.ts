@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { asRecord } from '../../../shared/isRecord'
 import { listOf } from '../../../shared/lists'
 import type { DraftRequest } from '../../../shared/records/connections'
 import { DraftedApiSchema } from '../../../shared/records/connectorDraft'
@@ -96,7 +97,7 @@ const UNDER_REVIEW = failed('VelmoLink is still checking this connection. Try ag
 const API_FIELDS = ['api_name', 'api_description', 'api_base_url']
 const MCP_FIELDS = ['mcp_server_name', 'mcp_server_description', 'mcp_server_url']
 const isOf = (definition: object, fields: string[]) => (listed: object) =>
-  fields.every((field) => Object(listed)[field] === Object(definition)[field])
+  fields.every((field) => asRecord(listed)[field] === asRecord(definition)[field])
 
 type Wanted = { api_ids?: string[]; mcp_server_ids?: string[] }
 

@@ -42,7 +42,7 @@ export const createHeldFile = (path: string) => {
       const found = readNow()
       if (content === null ? found === null : found?.equals(content)) return
       if (content === null) rmSync(path)
-      else writeTextAtomicSync(path, content.toString())
+      else writeTextAtomicSync(path, content)
     },
   }
 }

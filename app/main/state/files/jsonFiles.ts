@@ -86,7 +86,7 @@ const temporaryName = (path: string) =>
   `${path}.${process.pid}.${randomBytes(4).toString('hex')}.tmp`
 
 /** Holds up the program until it is done, so it is only for small files. */
-export const writeTextAtomicSync = (path: string, text: string) => {
+export const writeTextAtomicSync = (path: string, text: string | Buffer) => {
   const temporary = temporaryName(path)
   try {
     mkdirSync(dirname(path), NEW_FOLDER)

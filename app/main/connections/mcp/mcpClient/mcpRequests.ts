@@ -75,8 +75,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
         error.name === 'TimeoutError'
           ? `no answer within ${Math.round(timeoutMs / 1000)}s`
           : `could not reach the server (${noAnswerCause(error)})`
-      const { movedTo } = error
-      throw asSent(message, mcpError(why, { kind: 'transport', ...(movedTo && { movedTo }) }))
+      throw asSent(message, mcpError(why, { kind: 'transport', movedTo: error.movedTo }))
     })
   }
 
@@ -118,7 +117,7 @@ const redirected = (url: string, { headers }: Response) => {
   const next = parseAddress(place, url)
   const isSameHost = next?.hostname === new URL(url).hostname
   return Object.assign(new Error('unexpected redirect'), {
-    movedTo: isSameHost ? next.origin + next.pathname : null,
+    movedTo: isSameHost ? next.origin + next.pathname : undefined,
   })
 }
 

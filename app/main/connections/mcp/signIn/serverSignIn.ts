@@ -59,10 +59,7 @@ export const createServerSignIn = ({ file, scopeFor, openExternal, debug }: Depe
       return record
     } catch (thrown) {
       // Its tokens may still come. Nobody would use them, but they would stay good.
-      signingIn.then(
-        (record) => revoke(record),
-        () => {},
-      )
+      signingIn.then(revoke, () => {})
       const error = signal?.aborted
         ? signInError('the sign-in was cancelled', { cancelled: true })
         : (thrown as SignInError)
