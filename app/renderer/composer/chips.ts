@@ -25,7 +25,7 @@ export const createChips = ({ state, settingsActs }: Dependencies) => {
   })
   const isFrozen = computed(() => busy.value || isSettingsOpen.value)
   effect(() => {
-    // A run may begin by itself while one of them is open.
+    // A run may begin by itself while a menu is open.
     if (isFrozen.value) for (const open of [menu, permissionMenu]) open.hidePopover()
   })
   const save = (menu: HTMLElement, change: SettingsChange) => {

@@ -20,3 +20,12 @@ export const dayText = written({ month: 'short', day: 'numeric' })
 
 /** "3/4/26, 12:30 PM" */
 export const timeText = written({ dateStyle: 'short', timeStyle: 'short' })
+
+/** "Wed, Mar 4, 12:30 PM" */
+export const momentText = written({
+  weekday: 'short',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: '2-digit',
+})

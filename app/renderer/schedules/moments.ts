@@ -1,4 +1,4 @@
-import { inOwnDirection } from '../../shared/inOwnDirection'
+import { momentText } from '../look/dates'
 
 const MINUTE_MS = 60_000
 
@@ -11,14 +11,4 @@ export const formatCountdown = (ms: number) => {
   return hours > 0 ? `in ${hours}h ${minutes % 60}m` : `in ${minutes}m`
 }
 
-/** Tells a time in the zone where the computer is now. A format that is kept would stay in the first one. */
-export const formatScheduleMoment = (iso: string) =>
-  inOwnDirection(
-    new Date(iso).toLocaleString(undefined, {
-      weekday: 'short',
-      month: 'short',
-      day: 'numeric',
-      hour: 'numeric',
-      minute: '2-digit',
-    }),
-  )
+export const formatScheduleMoment = (iso: string) => momentText(Date.parse(iso))

@@ -17,10 +17,14 @@ export const NO_RUN: OverlayRunState = {
 export const nextRunState = (
   { said }: Pick<OverlayRunState, 'said'>,
   turn: OverlayRunState['turn'],
-  details: TurnDetails,
+  {
+    stopHotkey = null,
+    endsOnInput,
+    resumeAt = null,
+    timeoutMs = null,
+    composing = false,
+  }: TurnDetails,
 ): OverlayRunState => {
-  const { stopHotkey = null, endsOnInput, resumeAt = null } = details
-  const { timeoutMs = null, composing = false } = details
   if (!TURN_STATES.includes(turn)) throw new Error(`overlay: unknown turn state "${turn}"`)
   if (turn === 'idle') return NO_RUN
   const ofUser = turn === 'human' ? { resumeAt, timeoutMs, composing } : OF_NOBODY

@@ -46,7 +46,6 @@ export const createScheduleDialog = ({
     scheduleSaveBtn: HTMLButtonElement,
   })
   const { scheduleCloseBtn, scheduleActiveToggle, scheduleError, scheduleSaveBtn } = found
-  const { scheduleBody } = found
   const editing = signal<Editing | null>(null)
   let isOpening = false
   const isLocked = computed(() => !state.isSignedIn.value || state.isUnconfirmed.value)
@@ -88,7 +87,7 @@ export const createScheduleDialog = ({
   }
   /** What would be changed while it is saved would be lost. */
   const lock = (isSaving: boolean) => {
-    scheduleBody.inert = isSaving
+    found.scheduleBody.inert = isSaving
     scheduleSaveBtn.disabled = isSaving
   }
   const save = async () => {
