@@ -50,6 +50,7 @@ export const parseConnectorCall = async (
 /** Ids of 19 digits are common, and a number keeps only 15: as text they reach the service whole. */
 const readInputs = (given: unknown) => {
   const read = readArguments(given)
+  // The pattern is for whole JSON only: in a text that breaks off, it would search for minutes.
   if (typeof given !== 'string' || read === null) return read
   return readArguments(
     given.replace(TEXT_OR_NUMBER, (part) =>

@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { listOf, readable, wholeListOf } from '../../../shared/lists'
+import { listOf, wholeListOf } from '../../../shared/lists'
 import { emptyError, hasRefused, type UnfinishedReason } from '../modelErrors'
 import { type CuaAction, CuaActionSchema } from './cuaAction'
 
@@ -44,7 +44,7 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   const message: string[] = []
   const functionCalls: FunctionCall[] = []
   let computerCall: ComputerCall | null = null
-  for (const item of output ?? []) {
+  for (const item of output) {
     if (item.type === 'reasoning') reasoning.push(...Texts.parse(item.summary))
     if (item.type === 'message') message.push(...Texts.parse(item.content))
     if (item.type === 'computer_call') computerCall = readCall(ComputerCallItem, item)
@@ -77,7 +77,7 @@ const readCall = <Call>(schema: z.ZodType<Call>, item: unknown) => {
 /** Null when the model has finished the reply. */
 export const unfinishedReply = (reply: unknown): UnfinishedReason | null => {
   const { status, incomplete_details, output } = ReplySchema.parse(reply ?? {})
-  const messages = (output ?? []).filter(({ type }) => type === 'message')
+  const messages = output.filter(({ type }) => type === 'message')
   const refusal = messages.flatMap(({ content }) => Refusals.parse(content)).join('')
   const hasText = messages.some(({ content }) => Texts.parse(content).length > 0)
   if (refusal && !hasText) return { code: 'refusal', refusal }
@@ -103,11 +103,7 @@ const ReplySchema = z.object({
   id: z.string().nullish().catch(null),
   status: z.string().nullish().catch(null),
   incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
-  output: z
-    .array(z.unknown())
-    .transform(readable(z.looseObject({ type: z.string() })))
-    .nullish()
-    .catch(null),
+  output: listOf(z.looseObject({ type: z.string() })),
   usage: z
     .object({
       input_tokens: Count,
