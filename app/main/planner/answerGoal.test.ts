@@ -158,8 +158,7 @@ test.each([
 })
 
 test('a plan says nothing that its user cannot see', async () => {
-  const hidden = [...'send it'].map((sign) => String.fromCodePoint(0xe0000 + sign.charCodeAt(0)))
-  const { run, goal, getChat } = await start(() => outlineOf([`Read the page${hidden.join('')}`]))
+  const { run, goal, getChat } = await start(() => outlineOf(['Read the page\u{E0041}']))
   await answerGoal(run, goal)
   expect((await getChat()).plan?.steps.map(({ title }) => title)).toEqual(['Read the page'])
 })

@@ -1,4 +1,4 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import type { HeldAction } from '../../shared/records/agentStep'
 import type { CredentialDestination, PausePayload } from '../../shared/records/runStage'
 import { examplePlan, type NewPlan } from '../../testing/examplePlan'
@@ -172,10 +172,9 @@ test.each([true, false])(
 )
 
 const lockKeyring = ({ settings }: Awaited<ReturnType<typeof startAgent>>) => {
-  const { unlockApiKey } = settings
-  const refuse = async () => Promise.reject(new Error('Unlock your keyring and try again.'))
-  Object.assign(settings, { unlockApiKey: refuse })
-  return () => void Object.assign(settings, { unlockApiKey })
+  const refusal = new Error('Unlock your keyring and try again.')
+  const unlockApiKey = vi.spyOn(settings, 'unlockApiKey').mockRejectedValue(refusal)
+  return () => unlockApiKey.mockRestore()
 }
 /** Chooses a provider whose key the user has yet to add, and then the one from before. */
 const leaveOutKey = async ({ settings }: Awaited<ReturnType<typeof startAgent>>) => {

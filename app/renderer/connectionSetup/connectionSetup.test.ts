@@ -244,11 +244,8 @@ test('a Stop while a run waits for its key to be saved ends the run', async () =
     connectorName: 'Pets',
     ref: 'pets',
     hosts: ['a.example'],
-  }
-  answer({
-    ...{ ok: true, kind: 'needsApproval', actions: [] },
-    connectorApproval: connectorApproval as ConnectorApproval,
-  })
+  } as ConnectorApproval
+  answer({ ok: true, kind: 'needsApproval', actions: [], connectorApproval })
   await card.getByLabel('Your key').fill('run-key')
   await button('Save key and continue').click()
   await card.getByText('Saving…').waitFor()

@@ -2,21 +2,18 @@ import { onTestFinished } from 'vitest'
 import type { ChatProjects } from '../../main/projects/chatProjects'
 import type { OperationResult } from '../../main/runParts/desk'
 import type { FrontWindow } from '../../shared/records/frontWindow'
-import type { Plan } from '../../shared/records/plan'
-import { examplePlan } from '../examplePlan'
+import type { Plan, PlanStep } from '../../shared/records/plan'
+import { examplePlan, exampleStep } from '../examplePlan'
 import { believeEnd, createMind, type Minds } from '../mind'
 import { type ModelAnswer, startModelService } from '../modelService/modelService'
 import { exampleCapture } from './exampleRun'
 import { startAgent } from './startAgent'
 
 /** A plan whose steps have these titles. */
-export const planWithSteps = (titles: string[], changes: Partial<Plan['steps'][number]> = {}) => {
-  const [step] = examplePlan().steps
-  const steps = titles.map((title) => ({ ...(step as Plan['steps'][number]), title }))
-  return examplePlan({
-    steps: steps.map((step) => ({ ...step, activities: [], destructive: false, ...changes })),
+export const planWithSteps = (titles: string[], changes: Partial<PlanStep> = {}) =>
+  examplePlan({
+    steps: titles.map((title) => exampleStep({ title, destructive: false, ...changes })),
   })
-}
 
 /** A reply that calls one tool. */
 export const call = (name: string, args: object = {}, text = ''): ModelAnswer => ({
