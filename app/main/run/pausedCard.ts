@@ -1,4 +1,4 @@
-import type { AgentStep, AgentStepResult, FailedStep } from '../../shared/records/agentStep'
+import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan } from '../../shared/records/plan'
 import type { RunStage } from '../../shared/records/runStage'
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
@@ -41,21 +41,17 @@ export const createResumeRun =
       cua.userNote = note
       plan.runNotes = [...(plan.runNotes ?? []), runNote]
     }
-    const save = async () => {
+    try {
       await run.chat.savePlan(plan)
       if (runNote) await run.chat.write(note)
+    } catch (error) {
+      if (!(error instanceof SaveError)) throw error
+      // On a full disk the card waits on, until its answer can be saved.
+      return { ok: false, error: error.message, isStillAsked: true }
     }
-    const failure = await save().then(() => null, asUnsaved)
-    if (failure) return failure
     nameRunInLog(plan, 'cua')
     return runCua(run)
   }
-
-/** On a full disk the card waits on, until its answer can be saved. */
-const asUnsaved = (error: unknown): FailedStep => {
-  if (!(error instanceof SaveError)) throw error
-  return { ok: false, error: error.message, isStillAsked: true }
-}
 
 /** What the model is told of the user's words whenever the run starts anew. Empty for a card that takes no words. */
 const runNoteFor = (cua: PausedState, note: string) => {

@@ -36,8 +36,8 @@ export type User = {
 const STOPPED = { ok: false, error: 'Stopped.' } as const
 
 /**
- * What a run is lent of it. Once its user has stopped it, it waits no longer for the service or the keyring, whose answer
- * may take a minute. Whatever else has to ask them belongs here, too. A call to a connection ends by itself.
+ * What a run is lent of its user's parts. Once it is stopped, it waits no longer for the service or the keyring, whose
+ * answer may take a minute. Whatever else has to ask them belongs here, too. A call to a connection ends by itself.
  */
 export const untilStopped = (user: User, { runSignal }: Pick<RunStop, 'runSignal'>): User => {
   const ending =
