@@ -1,6 +1,7 @@
 import { existsSync } from 'node:fs'
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises'
+import { mkdir, readdir, readFile, stat } from 'node:fs/promises'
 import { dirname, join } from 'node:path'
+import { removeFile } from '../state/files/filesInUse'
 import { NEW_FOLDER, readJson, writeFileAtomic, writeJsonAtomic } from '../state/files/jsonFiles'
 import { createStorage } from '../state/storage/storage'
 
@@ -50,7 +51,7 @@ export const migrateUserData = async ({ userDataPath, appName }: Folder): Promis
   for (const path of wanted) failures.push(...(await copyMissing(legacyPath, userDataPath, path)))
   if (unfinished || failures.length > 0) {
     // The list of chats no longer fits them. When it is missing, the next look at it makes it from the chats.
-    await rm(createStorage({ userDataPath }).paths.indexPath, { force: true })
+    await removeFile(createStorage({ userDataPath }).paths.indexPath)
   }
   if (failures.length > 0) {
     const paths = failures.map(({ path }) => path)
@@ -58,7 +59,7 @@ export const migrateUserData = async ({ userDataPath, appName }: Folder): Promis
     const cause = failures[0]?.error
     throw new Error(`files that could not be copied: ${failures.length}`, { cause })
   }
-  await rm(mark)
+  await removeFile(mark)
   return { migrated: true, legacyPath, copied: wanted }
 }
 

@@ -4,6 +4,7 @@ const SENTENCES: Record<string, string> = {
   ENOSPC: "The disk is full, so this couldn't be saved. Free some space and try again.",
   EDQUOT: "Your space on the disk is used up, so this couldn't be saved. Free some and try again.",
   EROFS: "The disk is write-protected, so this couldn't be saved. Make it writable and try again.",
+  EBUSY: "Another program is using the file, so this couldn't be saved. Try again in a moment.",
   EACCES: NOT_ALLOWED,
   EPERM: NOT_ALLOWED,
   // Node says so of a missing folder that it may not make.

@@ -1,21 +1,11 @@
 import { randomBytes } from 'node:crypto'
-import {
-  closeSync,
-  fsyncSync,
-  mkdirSync,
-  openSync,
-  renameSync,
-  rmSync,
-  writeFileSync,
-} from 'node:fs'
-import { mkdir, open, readdir, readFile, rename, rm, writeFile } from 'node:fs/promises'
+import { closeSync, fsyncSync, mkdirSync, openSync, writeFileSync } from 'node:fs'
+import { mkdir, open, readdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
-import { setTimeout as wait } from 'node:timers/promises'
 import { createQueues } from '../../../shared/queues'
 import { asSaveError } from './diskErrors'
+import { readBytes, removeFile, removeFileSync, renameOver, renameOverSync } from './filesInUse'
 
-const RENAME_RETRIES_WIN32 = 20
-const RENAME_RETRY_MS = 25
 const TEMPORARY = /\.\d+\.[0-9a-f]{8}\.tmp$/
 
 export const NEW_FOLDER = { recursive: true, mode: 0o700 } as const
@@ -41,15 +31,9 @@ export const readJson = async <Value>(path: string, fallback: Value): Promise<Va
 export const parseJson = (text: string) => JSON.parse(text.replace(/^\uFEFF/, ''))
 
 /** The text of a file, or null when there is none. */
-export const readText = async (path: string) => {
-  try {
-    // Asked for text, Node decodes it piece by piece, which takes twice as long for a long chat.
-    return (await readFile(path)).toString()
-  } catch (error) {
-    if ((error as { code?: string }).code === 'ENOENT') return null
-    throw error
-  }
-}
+export const readText = async (path: string) =>
+  // Asked for text, Node decodes it piece by piece, which takes twice as long for a long chat.
+  (await readBytes(path))?.toString() ?? null
 
 /** Replaces a file whole or not at all, whatever ends in between. Writes land in the order asked for. */
 export const writeJsonAtomic = async (path: string, data: unknown) =>
@@ -76,7 +60,7 @@ export const writeFileAtomic = async (path: string, content: string | Buffer) =>
     await renameOver(temporary, path)
     await flushFolder(dirname(path))
   } catch (error) {
-    await rm(temporary, { force: true }).catch(() => {})
+    await removeFile(temporary).catch(() => {})
     throw asSaveError(error)
   } finally {
     temporariesInUse.delete(basename(temporary))
@@ -95,39 +79,13 @@ export const writeTextAtomicSync = (path: string, text: string | Buffer) => {
     flushFolderSync(dirname(path))
   } catch (error) {
     try {
-      rmSync(temporary, { force: true })
+      removeFileSync(temporary)
     } catch {
       // The disk's first error says more.
     }
     throw asSaveError(error)
   }
 }
-
-const renameOver = async (temporary: string, path: string) => {
-  for (let retries = 0; ; retries++) {
-    try {
-      return await rename(temporary, path)
-    } catch (error) {
-      if (!isPassing(error, retries)) throw error
-      await wait(RENAME_RETRY_MS)
-    }
-  }
-}
-const renameOverSync = (temporary: string, path: string) => {
-  for (let retries = 0; ; retries++) {
-    try {
-      return renameSync(temporary, path)
-    } catch (error) {
-      if (!isPassing(error, retries)) throw error
-      Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, RENAME_RETRY_MS)
-    }
-  }
-}
-/** Windows refuses while anybody, such as a virus scanner, has the file open. */
-const isPassing = (error: unknown, retries: number) =>
-  process.platform === 'win32' &&
-  (error as { code?: string }).code === 'EPERM' &&
-  retries < RENAME_RETRIES_WIN32
 
 /** Until the folder is flushed, a new name in it may be lost with the power. Windows has no such call. */
 const flushFolder = async (path: string) => {
@@ -162,6 +120,6 @@ export const removeLeftovers = async (folder: string) => {
   const isLeftover = (name: string) => TEMPORARY.test(name) && !temporariesInUse.has(name)
   const names = await readdir(folder)
   // A write that ended since then has taken its file along.
-  const remove = (name: string) => rm(join(folder, name), { force: true })
+  const remove = (name: string) => removeFile(join(folder, name))
   await Promise.all(names.filter(isLeftover).map(remove))
 }

@@ -1,9 +1,10 @@
-import { existsSync, readFileSync } from 'node:fs'
+import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { z } from 'zod'
 import { type Debug, summarizeError } from '../debugLog'
 import { asSaveError } from './diskErrors'
 import { parseEditedJson } from './editedJson'
+import { readBytesSync } from './filesInUse'
 import { toJson, writeTextAtomicSync } from './jsonFiles'
 import { parseOrKeepCopy } from './keptCopies'
 import { setInPlaceSync } from './setInPlace'
@@ -80,7 +81,7 @@ export const createKeyValueFile = <Values extends object>({
 
 const readTextSync = (path: string) => {
   try {
-    return existsSync(path) ? readFileSync(path, 'utf8') : '{}'
+    return readBytesSync(path)?.toString() ?? '{}'
   } catch (error) {
     throw asSaveError(error)
   }
