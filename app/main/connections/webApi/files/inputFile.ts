@@ -14,7 +14,8 @@ export type FileAccess = {
   /** Hears of the state of each file, which is another one once somebody has written into it. */
   noteState?: (state: string) => void
 }
-type InputFile = { path: string; size: number; bytes?: Buffer<ArrayBuffer> } | { error: string }
+/** The size is missing where nobody may ask for it yet. */
+type InputFile = { path: string; size?: number; bytes?: Buffer<ArrayBuffer> } | { error: string }
 
 /** The file that a model names. It may be any of the user's, but none of this program's: some hold passwords. */
 export const inputFile = async (
@@ -22,12 +23,13 @@ export const inputFile = async (
   { userDataPath, read, noteState }: FileAccess,
 ): Promise<InputFile> => {
   const given = textOf(value).trim()
-  const written = given.replace(/^~(?=\/|$)/, homedir)
+  const written = given.replace(/^~(?=[\\/]|$)/, homedir)
   if (!isAbsolute(written)) {
     return {
       error: `"${given}" is not a full path - find the file's full path on screen and call again`,
     }
   }
+  if (!read && isOnOtherComputer(written)) return { path: written }
   const full = await findAsRead(written)
   const path = full && (await realpath(full).catch(() => null))
   if (!full || !path) return { error: `there is no file at ${given}` }
@@ -49,6 +51,12 @@ export const inputFile = async (
   } catch {}
   return { error: `${given} cannot be read` }
 }
+
+/**
+ * Windows tells every computer that a path names who the user is, with what their password can be found out from. So none
+ * is asked for a file before the user has seen its name.
+ */
+const isOnOtherComputer = (path: string) => process.platform === 'win32' && /^[\\/]{2}/.test(path)
 
 /** Whether a file lies in a folder, or behind a link in there: for root, the cookies of our pages do. */
 const leadsThrough = async (path: string, folder: string) => {

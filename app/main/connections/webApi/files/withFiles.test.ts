@@ -6,6 +6,7 @@ import { withFiles } from './withFiles'
 
 afterEach(() => {
   vi.unstubAllEnvs()
+  vi.unstubAllGlobals()
 })
 
 /** A home folder with the program's own data in it, which one link leads to. */
@@ -134,4 +135,16 @@ test.each(['mem', 'environ'])('nothing is sent of a running program: %s', async 
   expect(await withFiles(operation, args, { userDataPath, read: true })).toEqual({
     error: `body.image: /proc/self/${name} cannot be read`,
   })
+})
+
+test('Windows asks no other computer for a file before the user has seen its name', async () => {
+  const { home, userDataPath } = await makeFiles()
+  const operation = operationWith('application/json', { image })
+  // Linux finds a file by such a path as well.
+  const shared = `/${home}/notes.pdf`
+  const show = () =>
+    withFiles(operation, { body: { image: shared } }, { userDataPath, read: false })
+  expect(await show()).toMatchObject({ files: [{ size: 5 }] })
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'win32' } }))
+  expect(await show()).toEqual({ args: { body: { image: `‹the file ${shared}›` } }, files: [] })
 })

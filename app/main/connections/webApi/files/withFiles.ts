@@ -22,8 +22,10 @@ export const withFiles = async (
   const take = async (path: unknown, as: FileField['as']) => {
     const file = await inputFile(path, access)
     if ('error' in file) return access.read ? file : { content: `‹${file.error}›` }
-    files.push({ size: file.size })
-    const label = `‹the file ${file.path} (${sizeLabel(file.size)})›`
+    const { size } = file
+    if (size === undefined) return { content: `‹the file ${file.path}›` }
+    files.push({ size })
+    const label = `‹the file ${file.path} (${sizeLabel(size)})›`
     return { content: file.bytes ? fileContent(file.path, file.bytes, as) : label }
   }
 
