@@ -81,12 +81,21 @@ end run`
 const commandFailed = ({ error }: CommandResult) =>
   ({ ok: false, notFound: false, error: error?.message || 'launch command failed' }) as const
 
+/** Leaves one sentence of an error, which users read. PowerShell would add where in the script it was, and all as XML. */
+const TELL_ERROR = `
+$ErrorActionPreference = 'Stop'
+$ProgressPreference = 'SilentlyContinue'
+trap {
+  [Console]::OutputEncoding = [Text.Encoding]::UTF8
+  [Console]::Error.WriteLine($_.Exception.Message)
+  exit 1
+}
+`
 /**
  * What the Start menu lists, a line each, in an encoding that no code page changes. The first line keeps a
  * list that could not be read from passing for an empty one.
  */
-const LIST_APPS = `
-$ErrorActionPreference = 'Stop'
+const LIST_APPS = `${TELL_ERROR}
 $lines = Get-StartApps | ForEach-Object { $_.Name + [char]9 + $_.AppID }
 [Convert]::ToBase64String([Text.Encoding]::UTF8.GetBytes($lines -join [char]10))
 `
@@ -112,7 +121,6 @@ const findApp = (apps: ListedApp[], wanted: string) =>
 const nameIn = (id: string) =>
   id.replace(/_[a-z\d]{13}!.*$|^.*\\/, '').replace(/([a-z])([A-Z])/g, '$1 $2')
 
-const startScript = (id: string) => `
-$ErrorActionPreference = 'Stop'
+const startScript = (id: string) => `${TELL_ERROR}
 Start-Process ${powershellText(`shell:AppsFolder\\${id}`)}
 `
