@@ -8,15 +8,32 @@ export type KeyPlace = keyof typeof UiohookKey
  * still has a key for Ctrl+V. Null where the input library finds it by itself.
  */
 export type FindKey = (character: string) => KeyPlace | null
+export type KeyboardLayout = {
+  findKey: FindKey
+  /** Whether a digit takes Shift, as on French keyboards. */
+  isShifted: (digit: string) => boolean
+}
 
-export const loadFindKey = (): FindKey =>
-  process.platform === 'darwin' ? findOnMac(loadMacLayout()) : findOnWindows()
+export const loadLayout = (): KeyboardLayout => {
+  if (process.platform !== 'darwin') return loadWindowsLayout()
+  const readTypedWithCommand = loadMacLayout()
+  return {
+    findKey: findOnMac(readTypedWithCommand),
+    isShifted: (digit) => !readTypedWithCommand().includes(digit),
+  }
+}
 
-/** Windows knows the keys for shortcuts by their American letters wherever the layout has none. */
-const findOnWindows = (): FindKey => {
+const loadWindowsLayout = (): KeyboardLayout => {
+  /** Answers the key, and above its eight bits what has to be held. */
   const scan = koffi.load('user32.dll').func('int16_t __stdcall VkKeyScanW(uint16_t)')
   const NO_KEY = -1
-  return (character) => (scan(character.charCodeAt(0)) === NO_KEY ? americanPlace(character) : null)
+  const SHIFT = 1
+  const scanFor = (character: string): number => scan(character.charCodeAt(0))
+  return {
+    // Windows knows the keys for shortcuts by their American letters wherever the layout has none.
+    findKey: (character) => (scanFor(character) === NO_KEY ? americanPlace(character) : null),
+    isShifted: (digit) => scanFor(digit) >> 8 === SHIFT,
+  }
 }
 
 const americanPlace = (character: string) => character.toUpperCase() as KeyPlace

@@ -2,14 +2,14 @@ import { expect, test } from 'vitest'
 import { type FindKey, findOnMac } from './keyboardLayout'
 import { createKeyTap } from './syntheticInput'
 
-const startKeys = (findKey: FindKey) => {
+const startKeys = (findKey: FindKey, shifted = '') => {
   const done: unknown[] = []
   const tap = createKeyTap({
     robot: {
       keyTap: (...args) => done.push(['key', ...args]),
       typeString: (text) => done.push(['character', text]),
     },
-    findKey,
+    layout: { findKey, isShifted: (digit) => shifted.includes(digit) },
     pressKey: (...args) => done.push(['place', ...args]),
   })
   return { tap, done }
@@ -26,6 +26,16 @@ test('a sign is typed whatever has to be held for it, and all else is a key', ()
     ['key', 'j'],
     ['key', 'enter'],
     ['key', '+', ['control']],
+  ])
+})
+
+test('a digit is typed where it takes Shift, and stays a key for shortcuts', () => {
+  const { tap, done } = startKeys(() => null, '5')
+  tap('5')
+  tap('5', ['control'])
+  expect(done).toEqual([
+    ['character', '5'],
+    ['key', '5', ['control']],
   ])
 })
 
