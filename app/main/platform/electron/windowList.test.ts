@@ -37,20 +37,22 @@ test('Windows lists all windows that can be read, those from the Store by their 
   ])
 })
 
-test('Windows lists the program’s own windows among the others, and no task bar', () => {
-  const shown = (id: number, className: string, processId: number) => ({
+test('Windows lists the program’s own windows among the others, and only those that can be used', () => {
+  const shown = (id: number, className: string, processId: number, letsClicksThrough = false) => ({
     id,
     title: '',
     className,
     processId,
     bounds,
+    letsClicksThrough,
   })
   const front = [
+    shown(5, 'Overlay', 500, true),
     shown(1, 'Shell_TrayWnd', 100),
     shown(2, 'Notepad', 200),
     shown(3, 'Chrome_WidgetWin_1', process.pid),
     shown(4, 'CabinetWClass', 100),
   ]
-  const others = [1, 4, 2].map((id) => ({ id }))
+  const others = [1, 4, 2, 5].map((id) => ({ id }))
   expect(arrangeWindows(front, others).map(({ id }) => id)).toEqual([2, 3, 4])
 })

@@ -41,9 +41,13 @@ const fileNameOf = (path = '') => win32.basename(path, '.exe')
 /** The class of the task bar, which lies above all windows. */
 const TASK_BAR = 'Shell_TrayWnd'
 
-/** Puts the windows front to back, with our own among them, which the library for other programs' leaves out. */
+/**
+ * Puts the windows front to back, with our own among them, which the library for other programs' leaves out. Some
+ * graphics cards have one above all others that fills the screen, and that nobody can see or use.
+ */
 export const arrangeWindows = (shown: ShownWindow[], others: SystemWindow[]) =>
-  shown.flatMap(({ id, title, className, processId, bounds }): SystemWindow[] => {
+  shown.flatMap(({ id, title, className, processId, bounds, letsClicksThrough }) => {
+    if (letsClicksThrough) return []
     if (processId === process.pid) {
       const path = process.execPath
       return [{ id, title, owner: { name: fileNameOf(path), path, processId }, bounds }]

@@ -22,6 +22,10 @@ const getText = user.func('int __stdcall GetWindowTextW(uintptr_t, void*, int)')
 const getClass = user.func('int __stdcall GetClassNameW(uintptr_t, void*, int)')
 const getEdges = user.func('int __stdcall GetWindowRect(uintptr_t, void*)')
 const isVisible = user.func('int __stdcall IsWindowVisible(uintptr_t)')
+const getLong = user.func('intptr_t __stdcall GetWindowLongPtrW(uintptr_t, int)')
+const EXTENDED_STYLE = -20
+/** With both of these (layered and transparent) a window gets no clicks. */
+const CLICK_THROUGH = 0x80020
 koffi.proto('int __stdcall OnWindow(uintptr_t, intptr_t)')
 const enumerate = user.func('int __stdcall EnumWindows(OnWindow*, intptr_t)')
 
@@ -48,6 +52,8 @@ export type ShownWindow = {
   className: string
   processId: number
   bounds: Rectangle
+  /** It only shows something above the others, such as how fast a game is. */
+  letsClicksThrough: boolean
 }
 
 /** The window in front, or the desktop. Undefined while there is none, such as during a change of windows. */
@@ -85,6 +91,7 @@ const readWindow = (id: number): ShownWindow => {
     className: readText(getClass, id, LONGEST_CLASS),
     processId: processId[0] ?? 0,
     bounds: { x, y, width: edges.readInt32LE(8) - x, height: edges.readInt32LE(12) - y },
+    letsClicksThrough: (Number(getLong(id, EXTENDED_STYLE)) & CLICK_THROUGH) === CLICK_THROUGH,
   }
 }
 const readText = (read: typeof getText, id: number, longest: number) => {
