@@ -11,6 +11,10 @@ const MARKS =
         CanUploadToCloudClipboard: '\0\0\0\0',
       }
 
+/** Many programs of Windows, such as its older dialogs, would put all lines into one. */
+const withSystemLineEnds = (text: string) =>
+  process.platform === 'win32' ? text.replace(/\r?\n/g, '\r\n') : text
+
 export const electronClipboard: Clipboard = {
   readText: () => clipboard.readText(),
   writeText: (text) => clipboard.writeText(text),
@@ -19,7 +23,7 @@ export const electronClipboard: Clipboard = {
       `electron application/osclipboard;format="${format}"`,
       new Blob([content]),
     ])
-    const item = { 'text/plain': text, ...Object.fromEntries(marks) }
+    const item = { 'text/plain': withSystemLineEnds(text), ...Object.fromEntries(marks) }
     return clipboard.write([new ClipboardItem(item)])
   },
 }
