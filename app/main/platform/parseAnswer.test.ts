@@ -14,5 +14,7 @@ test.each([
 
 test('what real answers hold is read', () => {
   const text = `{"__proto__":{"a":1},"deep":${nested(100)}}`
-  expect(JSON.stringify(parseAnswer(text))).toBe(text)
+  for (const given of [text, `\uFEFF${text}`]) {
+    expect(JSON.stringify(parseAnswer(given))).toBe(text)
+  }
 })

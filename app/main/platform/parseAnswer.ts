@@ -6,7 +6,8 @@ import { isNestedTooDeeply } from '../../shared/isNestedTooDeeply'
  */
 export const parseAnswer = (text: string): unknown => {
   try {
-    const content: unknown = JSON.parse(text)
+    // Some editors and servers put a byte order mark first, which is no JSON.
+    const content: unknown = JSON.parse(text.replace(/^\uFEFF/, ''))
     return isNestedTooDeeply(content) ? null : content
   } catch {
     return null

@@ -65,11 +65,9 @@ test('an odd entry costs no other', async () => {
     tools: [],
   }
   const own = { apis: [{ id: 'a' }], mcpServers: [server], grants: [null, grantOf('h1')] }
-  const text = JSON.stringify({
-    version: 1,
-    owners: { ada: own },
-    clients: { a: { clientId: 'c' } },
-  })
+  const content = { version: 1, owners: { ada: own }, clients: { a: { clientId: 'c' } } }
+  // As some editors save it.
+  const text = `\uFEFF${JSON.stringify(content)}`
   const { file, readCopies } = await openFile(text)
   expect(await file.read('ada')).toEqual({
     apis: [],
