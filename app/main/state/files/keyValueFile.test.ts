@@ -152,6 +152,15 @@ test.each(['{"color":"blu', '["blue"]', ''])(
   },
 )
 
+test('a file whose disk came after the start is not written over', async () => {
+  const { open, read, folder, path } = await createFile()
+  const file = open()
+  mkdirSync(folder)
+  writeFileSync(path, '{"color":"blue"}')
+  file.set({ size: 2 })
+  expect([file.get().color, read()]).toEqual(['blue', { color: 'blue', size: 2 }])
+})
+
 test('a file that cannot be read stops no start, and is not written over', async () => {
   const { open, read, path, log } = await createFile()
   mkdirSync(path, { recursive: true })

@@ -1,4 +1,3 @@
-import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { z } from 'zod'
 import { type Debug, summarizeError } from '../debugLog'
@@ -34,7 +33,7 @@ export const createKeyValueFile = <Values extends object>({
   upgrade = (stored) => stored,
   debug,
 }: Options<Values>): KeyValueFile<Values> => {
-  /** What the file holds, or null while it cannot be read. Nothing is written over it then. */
+  /** What the file holds, or null while there is none or it cannot be read. It is looked for again before a change. */
   let stored: StoredValues | null = null
   const defaults = schema.parse({})
   let values = defaults
@@ -45,6 +44,7 @@ export const createKeyValueFile = <Values extends object>({
 
   const open = () => {
     const given = readTextSync(path)
+    if (given === null) return
     const found = parseOrKeepCopy({ path, text: given, isUsable, debug }) ?? readEdited(given)
     const text = toJson(upgrade(found))
     keep(text)
@@ -74,14 +74,15 @@ export const createKeyValueFile = <Values extends object>({
     },
     writeBack: () => {
       const text = stored && toJson(stored)
-      if (text && existsSync(path) && text !== readTextSync(path)) writeTextAtomicSync(path, text)
+      const found = readTextSync(path)
+      if (text && found !== null && text !== found) writeTextAtomicSync(path, text)
     },
   }
 }
 
 const readTextSync = (path: string) => {
   try {
-    return readBytesSync(path)?.toString() ?? '{}'
+    return readBytesSync(path)?.toString() ?? null
   } catch (error) {
     throw asSaveError(error)
   }
