@@ -1,5 +1,5 @@
 import { randomBytes } from 'node:crypto'
-import { closeSync, fsyncSync, mkdirSync, openSync, writeFileSync } from 'node:fs'
+import { closeSync, fsyncSync, mkdirSync, openSync, statSync, writeFileSync } from 'node:fs'
 import { mkdir, open, readdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { createQueues } from '../../../shared/queues'
@@ -34,6 +34,11 @@ export const parseJson = (text: string) => JSON.parse(text.replace(/^\uFEFF/, ''
 export const readText = async (path: string) =>
   // Asked for text, Node decodes it piece by piece, which takes twice as long for a long chat.
   (await readBytes(path))?.toString() ?? null
+
+/** Fails while the disk with the data folder is away: it has all the files when it is back. */
+export const expectFolderOf = (path: string) => {
+  statSync(dirname(path))
+}
 
 /** Replaces a file whole or not at all, whatever ends in between. Writes land in the order asked for. */
 export const writeJsonAtomic = async (path: string, data: unknown) =>
