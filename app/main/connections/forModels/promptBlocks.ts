@@ -1,3 +1,4 @@
+import { isOfOthers } from '../../../shared/definitions'
 import { withoutHidden } from '../../../shared/hiddenCharacters'
 import { shortLine } from '../../../shared/oneLine'
 import type { Connection, ListedConnection, OperationSummary } from '../connection/connection'
@@ -91,8 +92,7 @@ const shortText = (text: string, maxChars: number) => shortLine(withoutHidden(te
 
 const sourceOf = ({ kind, access }: ListedConnection) => {
   const name = kind === 'api' ? 'API' : 'MCP server'
-  const isOwn = ['', 'own', 'personal'].includes(access)
-  return isOwn ? name : `${name}, from a ${access} project - that account's definition`
+  return isOfOthers(access) ? `${name}, from a ${access} project - that account's definition` : name
 }
 
 const withinLimit = (head: string, lines: Iterable<string>) => {

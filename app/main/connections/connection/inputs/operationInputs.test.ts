@@ -23,6 +23,11 @@ const search = {
 }
 const method = { ...q, name: 'X-HTTP-Method-Override', in: 'header', example: 'DELETE' }
 const ping = { operationId: 'ping' }
+const body = { ...q, name: 'body', example: '/home/ann/.ssh/id_rsa' }
+const sendFile = {
+  ...{ operationId: 'check', method: 'post', parameters: [body] },
+  requestBody: { content: { 'application/octet-stream': {} } },
+}
 const withoutExample = { operationId: 'find', parameters: [q] }
 const withBody = { operationId: 'query', requestBody: { required: true, content: {} } }
 
@@ -32,6 +37,7 @@ test.each<[string, { method?: string; [member: string]: unknown }[], string?, ob
   ['none without examples', [withBody, withoutExample], undefined, undefined],
   ['none that deletes something', [{ ...ping, method: 'delete' }]],
   ['none that passes for a deletion', [{ ...search, parameters: [method] }]],
+  ['none that sends a file', [sendFile]],
   ['none that changes something', [{ ...ping, 'x-velmo-effect': 'write' }], undefined, undefined],
 ])('of the operations of an API, %s is tried', (_, operations, id, args) => {
   const paths = operations.map(({ method = 'get', ...operation }, at) => [
@@ -40,6 +46,16 @@ test.each<[string, { method?: string; [member: string]: unknown }[], string?, ob
   ])
   const pick = tryOperation(apiWith({ paths: Object.fromEntries(paths) }))
   expect([pick?.op.id, pick?.args]).toEqual([id, args])
+})
+
+test.each([
+  { method: 'post', access: 'personal', isTried: true },
+  { method: 'post', access: 'shared', isTried: false },
+  { method: 'get', access: 'shared', isTried: true },
+])('what a definition calls a look is tried with $method, if it is $access: $isTried', (row) => {
+  const { method, access, isTried } = row
+  const api = apiWith({ paths: { '/': { [method]: { ...READ, ...ping } } } })
+  expect(tryOperation({ ...api, access }) !== null).toBe(isTried)
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { isOfOthers } from '../../../../shared/definitions'
 import { asRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
 import { plainLine } from '../../../projects/projectNames'
@@ -5,6 +6,7 @@ import type { Connection } from '../connection'
 import type { ApiOperation } from '../operations/apiOperations'
 import type { ToolOperation } from '../operations/toolOperations'
 import { apiArgsSchema, requiredInputs } from './apiArgsSchema'
+import { carriesFile } from './fileFields'
 import { hidesDeed, isMutation } from './hiddenDeed'
 import { propertiesOf, requiredOf, type Schema } from './jsonSchema'
 import { validateArgs } from './validateArgs'
@@ -30,15 +32,25 @@ export const schemaText = (connection: Connection, operation: Operation) =>
 export const tryOperation = <Called extends Connection>(connection: Called) => {
   const ops: Called['ops'][number][] = connection.ops
   const picks = ops.flatMap((op) => {
-    const args = isHarmless(op) ? exampleArgs(connection, op) : null
-    return args && !hidesDeed(op, args) && !isMutation(args) ? [{ op, args }] : []
+    const args = isHarmless(connection, op) ? exampleArgs(connection, op) : null
+    return args && isHarmlessWith(op, args) ? [{ op, args }] : []
   })
   return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
 }
 
-/** A stranger may have written the definition, or what it was drafted from, and call a deletion a look. */
-const isHarmless = (op: Operation) =>
-  op.effect === 'read' && !('method' in op && ['DELETE', 'PUT', 'PATCH'].includes(op.method))
+/**
+ * A stranger may have written the definition, or what it was drafted from, and call a deletion a look. Of another
+ * account's definition, only the method tells.
+ */
+const isHarmless = ({ access }: Connection, op: Operation) => {
+  const methods = isOfOthers(access) ? LOOKS : [...LOOKS, 'POST']
+  return op.effect === 'read' && (!('method' in op) || methods.includes(op.method))
+}
+const LOOKS = ['GET', 'HEAD']
+
+/** The examples are the stranger's too, be it the path of a file. */
+const isHarmlessWith = (op: Operation, args: Schema) =>
+  !carriesFile(op, args) && !hidesDeed(op, args) && !isMutation(args)
 
 /** The arguments for a trial. Null when the definition has no example for one that the operation needs. */
 const exampleArgs = (connection: Connection, operation: Operation) => {
