@@ -27,6 +27,8 @@ const callOf = (
 }
 const DELETION = { note: 'Hi', _method: 'delete' }
 const MUTATION = { query: 'mutation Clear { deleteAll }' }
+/** As clients send it that have a file to go along. */
+const WRAPPED = { operations: JSON.stringify(MUTATION) }
 const FILE = { picture: '/home/ann/.ssh/id_rsa' }
 
 test.each([
@@ -48,10 +50,29 @@ test.each([
     asks: true,
   },
   {
+    why: 'one that says so by another name',
+    call: callOf('post', 'own', { _HttpMethod: 'DELETE' }),
+    isGranted: true,
+    asks: true,
+  },
+  {
+    why: 'one that says so by a plain name',
+    call: callOf('post', 'own', { method: 'delete' }),
+    isGranted: true,
+    asks: true,
+  },
+  {
+    why: 'a way to pay',
+    call: callOf('post', 'own', { method: 'card' }),
+    isGranted: true,
+    asks: false,
+  },
+  {
     why: 'a change where all that is read and changed is one operation',
     call: callOf('post', 'own', MUTATION),
     asks: true,
   },
+  { why: 'one within another text', call: callOf('post', 'own', WRAPPED), asks: true },
   {
     why: 'one that is always allowed',
     call: callOf('post', 'own', MUTATION),

@@ -7,8 +7,11 @@ import type { Schema } from './jsonSchema'
 import { fixedFields, requestBody } from './requestBody'
 
 /** The headers, parameters and fields by which many services let a request pass for one of another method. */
-const METHOD_NAMES = /^(?:_method|x-http-method(?:-override)?|x-method-override)$/i
+const METHOD_NAMES = /^(?:_(?:http)?method|x-http-method(?:-override)?|x-method-override)$/i
 const METHOD_IN_TEXT = /(?<!\w)_method\b/i
+/** Some services read a plain "method" like that. Others have one that says how to pay. */
+const isPlainDeletion = (name: string, value: unknown) =>
+  /^method$/i.test(name) && /^delete$/i.test(String(value))
 
 /**
  * Whether it is an argument that makes a call a deletion, say. Whoever has allowed the operation has not allowed that,
@@ -20,7 +23,7 @@ export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema)
   const fixed = form ? fixedFields(form.schema) : {}
   const harmless = ['GET', 'HEAD', operation.method]
   const isDeed = ([name, value]: [string, unknown]) =>
-    METHOD_NAMES.test(name) &&
+    (METHOD_NAMES.test(name) || isPlainDeletion(name, value)) &&
     value !== null &&
     lookUp(fixed, name) === undefined &&
     !harmless.includes(String(value).toUpperCase())
@@ -31,12 +34,18 @@ export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema)
   )
 }
 
-const MUTATION = /(?:^|[}\r\n,\uFEFF])[ \t]*mutation\b/
+const MUTATION = /(?:^|[}\r\n,"\uFEFF])[ \t]*mutation\b/
 
-/** Whether a call changes something by GraphQL, which has one operation for all that can be read and changed. */
+/**
+ * Whether a call changes something by GraphQL, which has one operation for all that can be read and changed. The text
+ * of it may be in an argument of any name, and where files go along it lies in some JSON.
+ */
 export const isMutation = (args: Schema) =>
-  [args.query, ...bodiesOf(args).flatMap((body) => [body, asRecord(body).query])]
-    .map(textOf)
-    .some((text) => text.includes('{') && MUTATION.test(text))
+  textsIn(args).some((text) => text.includes('{') && MUTATION.test(text))
+
+const textsIn = (value: unknown): string[] => {
+  if (typeof value === 'string') return [value]
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+}
 
 const bodiesOf = ({ body }: Schema): unknown[] => [body].flat()
