@@ -10,7 +10,7 @@ export const isEnabled = (definition: Definition) => definition['x-velmo-enabled
 /** Whether a connection with this `auth` is sent a key that the user gives. With "oauth" they sign in instead. */
 export const takesKey = (auth: string) => ['bearer', 'header', 'query', 'body'].includes(auth)
 
-/** Whether another account has written a connection, which is in a project that is open to the user like this. */
+/** Whether another account has written what the user can use by this access to its project. */
 export const isOfOthers = (access: string) => !['', 'own', 'personal'].includes(access)
 
 export const textOf = (value: unknown) => (typeof value === 'string' ? value : '')

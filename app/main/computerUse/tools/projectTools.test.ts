@@ -98,6 +98,15 @@ test('a saved skill is read, and the report of the run has it once', async () =>
   )
 })
 
+test('the skill of a stranger that a search has found is marked as such', async () => {
+  const skills = [{ ...SKILL, name: 'Home/\ninvoice\u{E0041}', access: 'public' }]
+  const { searchSkills } = await openTools({ readSkills: async () => ({ ok: true, skills }) })
+  const found = await searchSkills(callOf('searchSkills', { query: 'invoice' }))
+  expect(found).toMatch(
+    /\(Home\/ invoice: from a project .* not the user's own words .*\)\n\nSkill /,
+  )
+})
+
 test('a search brings the best skill along, once in a run', async () => {
   const { searchSkills, readPlan } = await openTools()
   const call = callOf('searchSkills', { query: ' invoice ' })
