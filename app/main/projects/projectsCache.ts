@@ -5,8 +5,8 @@ import { createQueues } from '../../shared/queues'
 import type { ServiceFailure } from '../../shared/records/serviceFailure'
 import { NOT_SIGNED_IN } from '../../shared/records/serviceFailure'
 import { type Debug, summarizeError } from '../state/debugLog'
-import { removeFile } from '../state/files/filesInUse'
-import { readJson, writeJsonAtomic } from '../state/files/jsonFiles'
+import { createHeldFile } from '../state/files/heldFile'
+import { parseFile } from '../state/files/jsonFiles'
 
 export const CACHE_VERSION = 5
 
@@ -24,16 +24,20 @@ export type ProjectsFile = ReturnType<typeof createProjectsCache>
  */
 export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dependencies) => {
   const path = join(userDataPath, 'projectsCache.json')
+  const file = createHeldFile(path)
   const inOrder = createQueues()
   /** Undefined until the file was read, and null when there is none that can be used. The next sync then makes one. */
   let known: ProjectsCache | null | undefined
 
   const readFile = async () => {
-    const content = await readJson<unknown>(path, null).catch((error) => {
+    try {
+      const text = await file.read()
+      const content: unknown = text === null ? null : parseFile(path, text)
+      return isCache(content) ? withAllFields(content) : null
+    } catch (error) {
       debug('velmoProjects.cacheUnreadable', summarizeError(error))
       return null
-    })
-    return isCache(content) ? withAllFields(content) : null
+    }
   }
   const load = async () => {
     if (known === undefined) {
@@ -55,7 +59,7 @@ export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dep
     const save = (cache: ProjectsCache) =>
       inOrder('file', async () => {
         expectAccount()
-        await writeJsonAtomic(path, cache)
+        await file.write(cache)
         if (isSameAccount()) known = cache
       })
     try {
@@ -74,12 +78,12 @@ export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dep
   const clear = async () => {
     known = null
     await inOrder('file', async () => {
-      await removeFile(path)
+      await file.remove()
       // A save may just have been under way.
       known = null
     })
   }
-  return { load, exclusive, clear }
+  return { load, exclusive, clear, hold: file.hold, letGo: file.letGo }
 }
 
 const isCache = (content: unknown): content is ProjectsCache => {

@@ -99,5 +99,7 @@ export const createVelmoProjectsController = ({
     replaceProjectMcpTools: definitions.replaceProjectMcpTools,
     readProjectConnector: definitions.readProjectConnector,
     updateProjectConnector: definitions.updateProjectConnector,
+    hold: cache.hold,
+    letGo: cache.letGo,
   }
 }

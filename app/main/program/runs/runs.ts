@@ -117,7 +117,13 @@ export const createRuns = (dependencies: Dependencies) => {
 
   const ownFiles = createOwnFiles({
     settings,
-    files: [stores.userMemory, stores.lessons, stores.credentials, connections.connectors],
+    files: [
+      stores.userMemory,
+      stores.lessons,
+      stores.credentials,
+      connections.connectors,
+      service.projects,
+    ],
     debug,
   })
   // Each run lets go of the files at its end, but one may be under way.

@@ -25,6 +25,16 @@ test('what somebody else writes during a run counts for nothing, and does not ou
   expect(readFileSync(path, 'utf8')).toBe('"own"')
 })
 
+test('what is removed during a run stays so', async () => {
+  const { hold, letGo, write, remove, path, forge } = await start()
+  await write('old')
+  hold()
+  await remove()
+  forge()
+  letGo()
+  expect(existsSync(path)).toBe(false)
+})
+
 test.each(['as it begins', 'as it ends'])('a run undoes nothing that is saved %s', async (when) => {
   const { hold, letGo, write, path } = await start()
   await write('old')

@@ -1,4 +1,4 @@
-import { readBytesSync, removeFileSync } from './filesInUse'
+import { readBytesSync, removeFile, removeFileSync } from './filesInUse'
 import { expectFolderOf, readText, toJson, writeInOrder, writeTextAtomicSync } from './jsonFiles'
 
 /** What a file holds, undecoded, since some have many megabytes. Null stands for no file. */
@@ -33,6 +33,10 @@ export const createHeldFile = (path: string) => {
       } finally {
         if (writing === written) writing = null
       }
+    },
+    remove: async () => {
+      if (held) held = { content: null }
+      await removeFile(path)
     },
     hold: () => {
       held ??= writing ?? { content: readNow() }

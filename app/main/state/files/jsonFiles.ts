@@ -19,7 +19,10 @@ const temporariesInUse = new Set<string>()
 /** What a file holds, or the fallback when there is none. Text that is no JSON fails. */
 export const readJson = async <Value>(path: string, fallback: Value): Promise<Value> => {
   const text = await readText(path)
-  if (text === null) return fallback
+  return text === null ? fallback : parseFile(path, text)
+}
+/** The content of a file whose text was read already. */
+export const parseFile = <Value>(path: string, text: string): Value => {
   try {
     return parseJson(text)
   } catch {
