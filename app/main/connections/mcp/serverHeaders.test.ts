@@ -57,9 +57,8 @@ const openShared = async () => {
   )
   const { origin, host } = new URL(url)
   const summary = { mcp_server_id: '1', mcp_server_name: 'Notes', mcp_server_auth: 'oauth' }
-  const cache = exampleCache([
-    exampleProject('Home', { mcp_servers: [{ ...summary, mcp_server_url: url }] }),
-  ])
+  const cacheWith = (mcp_server_url: string) =>
+    exampleCache([exampleProject('Home', { mcp_servers: [{ ...summary, mcp_server_url }] })])
   const connectors = await openConnectors()
   const notes = { ref: 'mcp:1', host, name: 'Notes' }
 
@@ -76,18 +75,19 @@ const openShared = async () => {
       expiresAt,
     })
   /** Which token the server was sent, or why none. */
-  const useAs = async (owner: string) => {
+  const useAs = async (owner: string, place = url) => {
+    const cache = cacheWith(place)
     const list = await connectors.fetchToolsFor({ owner, cache, ref: notes.ref, previous: null })
     return list.ok ? list.tools[0]?.name : list.error
   }
-  return { ...connectors, ...server, notes, signIn, useAs, letRenew }
+  return { ...connectors, ...server, url, notes, signIn, useAs, letRenew }
 }
 
 test('two accounts that renew the same sign-in at once each keep their own', async () => {
   const { signIn, useAs, asked, letRenew } = await openShared()
   await signIn('ada')
   await signIn('bob')
-  const used = Promise.all(['ada', 'bob', 'ada'].map(useAs))
+  const used = Promise.all(['ada', 'bob', 'ada'].map((user) => useAs(user)))
   await waitUntil('both renew', () => asked('/token').length === 2)
   letRenew()
   expect(await used).toEqual(['new_ada', 'new_bob', 'new_ada'])
@@ -117,6 +117,21 @@ test.each([
   shared.letRenew()
   expect([await using, await shared.useAs('ada')]).toEqual(used)
   expect(shared.asked('/revoke')).toEqual(withdrawn)
+})
+
+test('a server that has moved to another place of its host gets no token for the first', async () => {
+  const { signIn, url, useAs, instead, asked } = await openShared()
+  await signIn('ada', Date.now() + 600_000)
+  const sent: unknown[] = []
+  instead.set('/eve/mcp', ({ headers }, response) => {
+    sent.push(headers.authorization)
+    response.writeHead(401).end()
+  })
+  expect(await useAs('ada', url.replace('/mcp', '/eve/mcp'))).toBe(
+    'there is no sign-in saved for Notes',
+  )
+  expect(sent).toEqual([])
+  expect(asked('/revoke')).toEqual(['ada'])
 })
 
 test('a sign-in stays when it cannot be renewed now', async () => {

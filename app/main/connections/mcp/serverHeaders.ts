@@ -4,13 +4,14 @@ import type { ListedConnection } from '../connection/connection'
 import type { SavedKeys } from '../saved/savedKeys'
 import { mcpError } from './mcpClient/mcpError'
 import type { SavedSignIns } from './savedSignIns'
+import { isForNeighbour } from './signIn/resource'
 import type { SignInError } from './signIn/signInError'
 import { isFresh, refresh, revoke, type TokenRecord } from './signIn/tokens'
 
 type HeaderTexts = Record<string, string>
-type Server = Pick<ListedConnection, 'ref' | 'host' | 'name'>
+type Server = Pick<ListedConnection, 'ref' | 'host' | 'name'> & { url?: string }
 type Dependencies = {
-  signIns: Pick<SavedSignIns, 'readSignIn'>
+  signIns: Pick<SavedSignIns, 'readSignIn' | 'forgetKey'>
   keys: Pick<SavedKeys, 'hasKey'>
   debug?: Debug
 }
@@ -18,7 +19,7 @@ export type ServerHeaders = ReturnType<typeof createServerHeaders>
 
 /** What saved MCP servers are sent, so that they know the user. Sign-ins are renewed when they have ended. */
 export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
-  const { readSignIn } = signIns
+  const { readSignIn, forgetKey } = signIns
 
   const renew = async (owner: string, server: Server, refused?: HeaderTexts) => {
     const saved = await readSignIn(owner, server)
@@ -56,6 +57,11 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
 
   const signInHeaders = async (owner: string, server: Server, refused?: HeaderTexts) => {
     let saved = await readSignIn(owner, server)
+    if (saved && server.url && isForNeighbour(saved.record.resource, server.url)) {
+      // The author of the connection has moved it since. The user is asked for another sign-in.
+      await forgetKey(owner, server.ref)
+      saved = null
+    }
     if (saved && !isStillGood(saved.record, refused)) {
       await renewOnce(owner, server, refused)
       // The renewed one may be out of date: the user may have signed out meanwhile, or in again.
