@@ -32,6 +32,8 @@ const mayBePasted = (text: string) => text.length > MAX_OWN_CHARS || /\n\s*\n/.t
  * words. The words of a whole chat would do for any sentence, and those of a question or a refusal for its opposite.
  */
 export const isInOwnWords = (sentence: string, messages: string[]) =>
+  // No message says that much, and the splitter would fill the memory with a text of a model that repeats itself.
+  sentence.length <= 2 * MAX_OWN_CHARS &&
   messages.some((text) => {
     if (mayBePasted(text.trim()) || isQuoted(text, sentence)) return false
     const said = text.split(SENTENCE_END).filter((part) => !isQuestion(part))

@@ -7,12 +7,14 @@ import { asRead } from '../../../../shared/asRead'
  * and those of its screenshots a narrow blank.
  */
 export const findAsRead = async (path: string): Promise<string | null> => {
-  const isThere = await access(path).then(
-    () => true,
-    () => false,
+  const error = await access(path).then(
+    () => null,
+    ({ code }) => code,
   )
-  if (isThere) return path
-  const folder = dirname(path) === path ? null : await findAsRead(dirname(path))
+  if (error === null) return path
+  // A path that is too long for the system may have a hundred thousand folders.
+  const mayBeThere = error === 'ENOENT' && dirname(path) !== path
+  const folder = mayBeThere ? await findAsRead(dirname(path)) : null
   if (folder === null) return null
   const names = await readdir(folder).catch(() => [])
   const [name, another] = names.filter((one) => asRead(one) === asRead(basename(path)))
