@@ -13,17 +13,14 @@ const REFERS_BACK = /\b(?:it|them)\b/i
 export const goalAbout = (target: string, userGoal?: string | null) => {
   const parts = (userGoal ?? '').split(BETWEEN_PARTS).map(oneLine).filter(Boolean)
   if (parts.length < 2 || !target) return oneLine(userGoal)
+  const words = new Set(meaningfulTokens(target))
   let isMeant = false
   const tellsOfTarget = (part: string) => {
-    isMeant = sharesWord(part, target) || (isMeant && REFERS_BACK.test(part))
+    const namesIt = meaningfulTokens(part).some((word) => words.has(word))
+    isMeant = namesIt || (isMeant && REFERS_BACK.test(part))
     return isMeant
   }
   return parts.filter(tellsOfTarget).join(', ')
-}
-
-const sharesWord = (text: string, other: string) => {
-  const words = meaningfulTokens(other)
-  return meaningfulTokens(text).some((word) => words.includes(word))
 }
 
 /** Whether a text holds the words of a name, one behind the other. */
