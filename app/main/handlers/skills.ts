@@ -33,7 +33,9 @@ export const handleSkills = ({ stores, shell, service, account }: Dependencies) 
     const { plan, projectId } = await storage.getConversation(conversationId)
     const draft = plan?.skillDraft
     if (!draft || draft.savedAt) return { ok: false as const, error: 'Nothing to save.' }
-    const saved = await signOutIfRefused(projects.saveLearnedSkill(draft, { projectId }))
+    // The card has named a project. By now the user may have chosen another one for new things, which others read.
+    const place = { projectId: draft.target?.project_id ?? projectId }
+    const saved = await signOutIfRefused(projects.saveLearnedSkill(draft, place))
     if (!saved.ok) return saved
     await changePlan(conversationId, ({ runId, skillDraft }) => {
       // Meanwhile the plan may have given way to that of another run.
