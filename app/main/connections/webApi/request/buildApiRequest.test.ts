@@ -71,6 +71,7 @@ test.each([
   [id, {}, 'the path needs id'],
   [id, { id: '' }, 'the path needs id'],
   [id, { id: '..' }, 'id cannot be ".."'],
+  [id, { id: '../../admin' }, 'id cannot be "../../admin"'],
   [{ path: '/tasks/{id}' }, { id: 1 }, 'the path has a parameter the definition does not list'],
   [{ path: '/../admin' }, {}, "that path leaves the API's address"],
   [{ path: '-admin' }, {}, "that path leaves the API's address"],

@@ -15,8 +15,10 @@ export const requestUrl = (
     const given = lookUp(args, name) ?? ''
     const value = joinedList(given, { style: 'simple' }) ?? valueText(given)
     if (value === '') return { error: `the path needs ${name}` }
-    // In an address they mean a step up, encoded or not.
-    if (value === '.' || value === '..') return { error: `${name} cannot be "${value}"` }
+    // In an address they mean a step up, encoded or not. Many servers also read an encoded slash as one.
+    if (value.split(/[/\\]/).some((step) => step === '.' || step === '..')) {
+      return { error: `${name} cannot be "${value}"` }
+    }
     values.set(name, encodeURIComponent(value.toWellFormed()))
   }
   const filled = path.replace(/\{([^{}]*)\}/g, (place, name) => values.get(name) ?? place)
