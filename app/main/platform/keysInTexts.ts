@@ -7,7 +7,8 @@ const MASK = '••••'
 export const maskAnswer = (text: string, keys: string[]) => answerMask(keys)(text)
 
 /** Every text in a value that came as JSON, without the keys that a service repeats there. */
-export const maskTexts = (value: unknown, keys: string[]) => changeTexts(value, answerMask(keys))
+export const maskTexts = <Value>(value: Value, keys: string[]) =>
+  changeTexts(value, answerMask(keys))
 
 /** A text without keys that are known to stand in it, however short they are. */
 export const maskKeys = (text: string, keys: string[]) => maskOf(keys)(text)

@@ -16,14 +16,18 @@ export type ToolLists = ReturnType<typeof createToolLists>
 export const createToolLists = ({ appVersion }: { appVersion: string }) => {
   const listMcpTools = async ({ previous, ...server }: McpServer & Earlier): Promise<ToolList> => {
     const client = createMcpClient({ ...server, clientVersion: appVersion })
+    /** A server may repeat what it was sent, and all of its answer is saved, and shared with others. */
+    const masked = <Answer>(answer: Answer) => maskTexts(answer, client.sentKeys())
     try {
       const { tools, protocolVersion } = await client.listTools()
-      // A server may repeat what it was sent, and the list is saved, and shared with others.
-      const shown = maskTexts(usableTools(tools), client.sentKeys())
-      return { ok: true, protocolVersion, tools: toolSnapshots(shown, previous) }
+      return {
+        ok: true,
+        protocolVersion: masked(protocolVersion),
+        tools: toolSnapshots(masked(usableTools(tools)), previous),
+      }
     } catch (error) {
       const { message, kind = null, movedTo } = error as McpError
-      return { ok: false, error: movedTo ? `${message}. Try ${movedTo}` : message, kind }
+      return { ok: false, error: movedTo ? `${message}. Try ${masked(movedTo)}` : message, kind }
     } finally {
       client.close()
     }
