@@ -38,7 +38,8 @@ const openChat = async (results: Results, plan: Plan | null = null) => {
       const result = results.shift()
       if (result instanceof Error) throw result
       // A change of a plan is written only once it has worked, and an answer only once it is taken.
-      const words = step.userText ?? step.userNote ?? (result?.ok && step.revisePlan)
+      const goal = step.resumePlanning ? undefined : step.userText
+      const words = goal ?? step.userNote ?? (result?.ok && step.revisePlan)
       const isTaken = !result || result.ok || !result.isStillAsked
       if (words && isTaken) messages.push(says(words))
       return result ?? { ok: true, kind: 'message' }
@@ -163,6 +164,17 @@ test('an answer of which nothing has come can be given again, with its words', a
   await ended
   const answer = { approveAutomation: true, userNote: 'Go on' }
   expect(asked.slice(1)).toEqual([answer, answer])
+})
+
+test('planning that fails after a Stop can be continued again, with all that was said', async () => {
+  const down: AgentStepResult = { ok: false, error: 'No network.' }
+  const { state, asked, ended, write, choose } = await startChatTurn(planningStopped, down)
+  await write('By mail')
+  await waitUntil('the card again', () => state.card.value)
+  expect([state.error.value?.text, state.draft.value.text]).toEqual(['No network.', ''])
+  await choose('Continue')
+  await ended
+  expect(asked.at(-1)).toEqual({ userText: 'Send the invoice\nBy mail', resumePlanning: true })
 })
 
 test('nobody reads that a plan is denied which could not be', async () => {
