@@ -203,6 +203,16 @@ test.each([
   expect(state.card.value).toBeNull()
 })
 
+test('a plan that is changed while its card waits is not run unseen', async () => {
+  const { state, asked } = await openChat([], examplePlan({ goal: 'Wash the car' }))
+  const card = await waitUntil('its card', () => state.card.value)
+  const plan = examplePlan({ goal: 'Sell the car', amendments: ['Sell it'] })
+  state.openChat.value = { ...(state.openChat.value as Conversation), plan }
+  await waitUntil('the card of the new plan', () => state.card.value?.goal === 'Sell the car')
+  card.answer('run')
+  expect(asked).toEqual([])
+})
+
 test('a plan that waits is asked for also where another question is open as it comes', async () => {
   const { state } = await openChat([])
   const deletes = createPromptDecision({ state })({
