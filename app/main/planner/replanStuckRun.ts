@@ -42,9 +42,12 @@ export const replanStuckRun = async (run: Run, { reason, blocker }: StuckTrigger
     return false
   }
 
-  const kept = plan.steps.slice(0, plan.currentIndex + 1)
-  const stuck = kept.at(-1)
-  if (stuck && stuck.status !== 'done') stuck.status = 'blocked'
+  // A model may have gone back in the plan. What it must not do again stays known, also from further on.
+  const lastDeed = plan.steps.findLastIndex(({ activities }) =>
+    activities.some(({ isDeed }) => isDeed),
+  )
+  const kept = plan.steps.slice(0, Math.max(plan.currentIndex, lastDeed) + 1)
+  for (const step of kept) if (step.status !== 'done') step.status = 'blocked'
   const added = stepsOfOutline(answer.data.steps, kept.length + 1)
   const replans = plan.replans + 1
   await chat.savePlan({
