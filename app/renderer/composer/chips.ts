@@ -7,7 +7,7 @@ import type { SettingsActs } from '../settings/settingsActs'
 import { modelChip, modelMenu } from './modelMenu'
 
 type Dependencies = {
-  state: Pick<PageState, 'settings' | 'busy' | 'isSettingsOpen' | 'usesAccount'>
+  state: Pick<PageState, 'settings' | 'busy' | 'isSettingsOpen' | 'usesAccount' | 'status'>
   settingsActs: Pick<SettingsActs, 'persistSetting'>
 }
 
@@ -31,7 +31,9 @@ export const createChips = ({ state, settingsActs }: Dependencies) => {
   const save = (menu: HTMLElement, change: SettingsChange) => {
     menu.hidePopover()
     // The chips go on showing what is saved.
-    settingsActs.persistSetting(change).catch(console.error)
+    settingsActs.persistSetting(change).catch(({ message }: Error) => {
+      state.status.value = message
+    })
   }
 
   // The VelmoLink service picks the model of each run itself.

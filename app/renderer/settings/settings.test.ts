@@ -252,4 +252,10 @@ test('Enter on a switch saves nothing, and what could not be saved is still ther
   expect(await key.inputValue()).toBe('sk-unsaved')
   await darkMode.click()
   await expect.poll(() => darkMode.isChecked()).toBe(true)
+
+  await press('Escape')
+  await isClosed()
+  await page.getByRole('button', { name: 'Ask to act' }).click()
+  await page.getByRole('button', { name: 'Autonomous' }).click()
+  await page.locator('#status', { hasText: "this couldn't be saved" }).waitFor()
 })
