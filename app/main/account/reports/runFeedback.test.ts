@@ -128,6 +128,17 @@ test('a chat that has gone on to another run keeps the new plan as it is', async
   expect((await storage.getConversation(conversationId)).plan).toEqual(plan)
 })
 
+test('the log goes along with nobody who has signed in since', async () => {
+  const { service, signIn, sentLogs, send } = await start()
+  service.answer = async () => {
+    await signIn('bob@velmo.test', 'key_2')
+    return 200
+  }
+  const feedback = { kind: 'down', reason: 'other', includeLog: true } as const
+  expect(await send(feedback)).toEqual({ ok: true, logSent: false })
+  expect(sentLogs).toEqual([])
+})
+
 test('an answer waits until the report of its run has arrived', async () => {
   const { service, launch, conversationId } = await start()
   const reports = launch()

@@ -51,7 +51,12 @@ export const createRunFeedback =
     }
 
     const isLogWanted = kind === 'down' && Boolean(feedback.includeLog)
-    const logSent = isLogWanted && (await diagnostics.sendForRun({ trigger: 'feedback', runId })).ok
+    // Whoever has signed in since would send it as theirs.
+    const isSameAccount = (await settings.getApiKey('velmolink')) === apiKey
+    const logSent =
+      isLogWanted &&
+      isSameAccount &&
+      (await diagnostics.sendForRun({ trigger: 'feedback', runId })).ok
     await storage.changeConversationPlan({
       conversationId,
       apply: ({ warehouse }) => {
