@@ -213,6 +213,16 @@ test('a plan that is changed while its card waits is not run unseen', async () =
   expect(asked).toEqual([])
 })
 
+test('a plan is asked about once its change is there, also where the user was told to wait for that', async () => {
+  const working = { ok: false, error: 'Velmo is still working on this.' } as const
+  const { state, choose } = await openChat([working], examplePlan({ goal: 'Wash the car' }))
+  await choose('Run this plan')
+  await whenIdle(state)
+  const plan = examplePlan({ goal: 'Sell the car', amendments: ['Sell it'] })
+  state.openChat.value = { ...(state.openChat.value as Conversation), plan }
+  await waitUntil('the card of the new plan', () => state.card.value?.goal === 'Sell the car')
+})
+
 test('a plan that waits is asked for also where another question is open as it comes', async () => {
   const { state } = await openChat([])
   const deletes = createPromptDecision({ state })({

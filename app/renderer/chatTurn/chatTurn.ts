@@ -68,9 +68,11 @@ export const createChatTurn = ({
     await openChatTurn(conversationId, () => agentSteps.followUp({ conversationId }, result))
   }
   /** The plan that waits for an answer. It can come at any time: a page that has crashed may have asked for it. */
-  const unanswered = computed(() =>
-    state.plan.value?.status === 'awaiting_approval' ? state.plan.value.runId : undefined,
-  )
+  const unanswered = computed(() => {
+    const { status, runId, amendments } = state.plan.value ?? {}
+    // A change makes it another one.
+    return status === 'awaiting_approval' ? `${runId} ${amendments?.length}` : undefined
+  })
   effect(() => {
     const isThere = state.openChatId.value && unanswered.value
     const chat = state.openChat.peek()
