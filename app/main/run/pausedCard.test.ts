@@ -7,6 +7,7 @@ import { believeEnd, createMind, markStep, outlineOf } from '../../testing/mind'
 import { startModelService } from '../../testing/modelService/modelService'
 import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
+import { addActivity, currentStep } from '../state/plan/stepLines'
 
 const pausedAt = (payload: PausePayload, more: Partial<NewPlan> = {}) =>
   examplePlan({
@@ -113,6 +114,25 @@ test('a run that was left at its card is over once the chat has another goal', a
   expect(launched).toHaveLength(2)
   const outcome = () => agent.service.runs.get(String(left?.warehouse?.id))?.run_outcome
   await waitUntil('it is reported', () => outcome() === 'abandoned')
+})
+
+test('whoever asks for the rest of a run does not get done once more what it had done', async () => {
+  const plan = pausedAt({ stoppedByUser: true })
+  const paid = {
+    kind: 'tool',
+    label: 'API · Bank.pay → 200',
+    status: 'done',
+    isDeed: true,
+  } as const
+  addActivity(currentStep(plan), paid)
+  const agent = await startAgent({ drive: [markStep(1), 'Done.'] }, { plan })
+  await agent.step({ declineAutomation: true })
+  await agent.step({ userText: 'Go on', autonomous: true })
+  const isTold = ({ body }: { body: object }) => JSON.stringify(body).includes(paid.label)
+  const [planner, driver] = ['PLANNER', 'markStepDone'].map((sign) =>
+    agent.service.modelRequests.find(({ body }) => JSON.stringify(body).includes(sign)),
+  )
+  expect([planner && isTold(planner), driver && isTold(driver)]).toEqual([true, true])
 })
 
 test('a schedule learns how its run has ended, also once its user has answered a card', async () => {

@@ -40,6 +40,8 @@ export type RunEntry = {
   summary: string
   /** What the model noted for itself. */
   notes?: string
+  /** What it must not do again, where it has not reached its goal. */
+  deeds?: string[]
 }
 export type RunOutcome =
   | 'done'

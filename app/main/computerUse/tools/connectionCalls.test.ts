@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { exampleConnectors, NOTES } from '../../../testing/runs/exampleConnectors'
 import { callOf, openSegment } from '../../../testing/runs/openSegment'
 import type { CallResult } from '../../connections/forModels/callResult'
-import { deedsOf } from '../loop/model/deeds'
+import { deedsOf } from '../../state/plan/deeds'
 import { createConnectionTool, parseConnectorCall } from './connectionCalls'
 
 const IN_DOUBT =

@@ -1,6 +1,6 @@
 import type { StuckReason } from '../../computerUse/loop/segmentResult'
 import type { Run } from '../../runParts/run'
-import { goalOf, stepRundown } from '../../state/memory/conversationMemory'
+import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversationMemory'
 import { blockPlan } from '../../state/plan/blockPlan'
 
 /** Why a run got no further, and what its model said of it. */
@@ -30,16 +30,10 @@ export const endStuck = async (
     await chat.savePlan(plan)
   }
   const text = `${SENTENCES[reason]}, so I stopped. Please take a look.\n\n${blocker}`.trim()
-  await chat.answer({
-    text,
-    entry: {
-      kind: 'run',
-      runId: plan?.runId ?? null,
-      goal: plan ? goalOf(plan) : '',
-      outcome: 'stalled',
-      summary: blocker || (plan ? stepRundown(plan) : 'Stuck without a recap.'),
-    },
-  })
+  const summary = blocker || (plan ? stepRundown(plan) : 'Stuck without a recap.')
+  const end = { outcome: 'stalled', summary } as const
+  const entry = plan ? runEntry(plan, end) : chatEntry('', summary)
+  await chat.answer({ text, entry })
   debug('cua.stuckEnded', { reason })
   return { ok: true, kind: 'message', outcome: 'stalled', failureDetail: blocker }
 }

@@ -34,6 +34,17 @@ test.each([
     "User goal: open notepad\nRun completed: One.\n\nTwo.\nThe run's own notes (not shown to the user): Tab 3",
   ],
   [
+    'what a run must not do again',
+    [
+      run({
+        outcome: 'interrupted',
+        summary: 'Paying.',
+        deeds: ['Bank.pay → 200', 'Mail.send → 200'],
+      }),
+    ],
+    'User goal: open notepad\nRun interrupted: Paying.\nWhat it had already done by then:\n- Bank.pay → 200\n- Mail.send → 200',
+  ],
+  [
     'an outcome of a later version',
     [run(laterOutcome)],
     'User goal: open notepad\nRun paused_by_rain: Opened it.',

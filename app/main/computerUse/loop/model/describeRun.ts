@@ -1,8 +1,8 @@
 import { joinGiven } from '../../../../shared/joinGiven'
 import type { Plan } from '../../../../shared/records/plan'
 import { goalOf } from '../../../state/memory/conversationMemory'
+import { deedsText } from '../../../state/plan/deeds'
 import type { StartArgs } from '../../drivers/computerUseDriver'
-import { deedsText } from './deeds'
 
 type Earlier = {
   /** Why the run does not begin here. */
