@@ -8,7 +8,7 @@ export const deedsOf = ({ steps }: Pick<Plan, 'steps'>) =>
     .map(({ label, status }) => {
       // The lines speak to the user.
       const deed = label.replace(/^You /, 'The user ')
-      return status === 'failed' ? `${deed}: find out first whether it was done` : deed
+      return status === 'done' ? deed : `${deed}: find out first whether it was done`
     })
 
 export const deedsText = (deeds: string[]) =>

@@ -10,7 +10,9 @@ export const currentStep = ({ steps, currentIndex }: Pick<Plan, 'steps' | 'curre
 /** Ends the lines of a plan that no longer waits, or has ended: one that still runs would show so for ever. */
 export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
   for (const line of steps.flatMap(({ activities }) => activities)) {
-    if (line.status === 'running' || line.status === 'paused') line.status = 'done'
+    const isOpen = line.status === 'running' || line.status === 'paused'
+    // Nobody has heard what came of a deed that was cut off.
+    if (isOpen) line.status = line.isDeed ? 'failed' : 'done'
   }
 }
 
