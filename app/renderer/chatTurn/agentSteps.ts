@@ -166,10 +166,14 @@ export const createAgentSteps = ({
   }
 
   const sendGoal = async (goal: AgentStep): Promise<Ending> => {
+    const runBefore = state.plan.value?.runId
     const result = await invokeAgentStep(goal)
     // The first message has named the chat.
     void chats.refreshConversations()
-    const hasFailedAtOnce = !result.ok && result.errorCode !== 'stopped'
+    // A run may have begun by itself. Sent again, its goal would be carried out from the start.
+    const { hasActed, runId } = state.plan.value ?? {}
+    const isUnderWay = hasActed === true && runId !== runBefore
+    const hasFailedAtOnce = !result.ok && result.errorCode !== 'stopped' && !isUnderWay
     const ending = await followUp(goal, result)
     return hasFailedAtOnce && !goal.scheduledTaskId ? { ...ending, unheard: goal } : ending
   }

@@ -127,6 +127,15 @@ test.each<{ result: AgentStepResult | Error; shown: object }>([
   expect([state.busy.value, state.doing.value, state.pending.value]).toEqual([false, null, []])
 })
 
+test('the goal of a run that has failed on its way is not offered once more', async () => {
+  const { state, send } = await openChat([{ ok: false, error: 'OpenAI error (401)' }])
+  send('Pay the invoice')
+  const plan = examplePlan({ approved: true, status: 'running', hasActed: true })
+  state.openChat.value = { ...(state.openChat.value as Conversation), plan }
+  await whenIdle(state)
+  expect([state.error.value?.text, state.draft.value.text]).toEqual(['OpenAI error (401)', ''])
+})
+
 test('a plan is changed, run for good, and continued after a Stop', async () => {
   const { asked, ended, choose, write } = await startChatTurn(plan, plan, stopped)
   await write('By mail')
