@@ -182,6 +182,21 @@ test.each<{ what: string; reply: ModelAnswer; failedIndex?: number; hasActed: bo
   expect(says).toBe(!hasActed)
 })
 
+test('nobody reads that nothing was changed by a call that may have gone through', async () => {
+  const call = async () => ({ ok: false, status: 504, ms: 7, label: '', output: 'HTTP 504' })
+  const run = await startRun([{ calls: [callApi] }, 'I do not know.', 'I cannot find out.'], {
+    settings: { autonomousMode: true },
+    parts: { user: { connectors: exampleConnectors({ call }) } },
+  })
+  expect(await run.drive()).toMatchObject({ outcome: 'handback' })
+  expect(
+    run.chat
+      .read()
+      .messages.map(({ text }) => text)
+      .join(),
+  ).not.toContain('Nothing was')
+})
+
 test.each([
   { why: 'has no credits left', provider: 'velmolink', status: 402, pause: { outOfCredits: true } },
   { why: 'does not answer', provider: 'openai', status: 503, pause: { stoppedByUser: true } },
