@@ -188,6 +188,36 @@ test.each([
     messages: [asked({ ...toolUse, input: '' }), told(toolResult)],
     refusal: 'no object',
   },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [asked(toolUse), told({ type: 'text', text: 'Well' }, toolResult)],
+    refusal: 'come first',
+  },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [told({ ...toolResult, content: [{ type: 'text', text: ' ' }] })],
+    refusal: 'blank',
+  },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [told({ ...toolResult, content: [{ type: 'image' }], is_error: true })],
+    refusal: 'words alone',
+  },
+  {
+    path: '/anthropic/v1/messages',
+    messages: [asked(toolUse), told(toolResult), asked(toolUse), told(toolResult)],
+    refusal: 'the same id',
+  },
+  {
+    path: '/openai/v1/responses',
+    input: [told({ type: 'input_image', image_url: '' })],
+    refusal: 'no data',
+  },
+  {
+    path: '/openai/v1/responses',
+    tools: [{ name: 'fly', strict: true, parameters: { properties: { to: {} }, required: [] } }],
+    refusal: 'leaves open',
+  },
   { path: '/openai/v1/responses', input: [call, output], refusal: null },
   { path: '/openai/v1/responses', input: [call], refusal: 'No answer' },
   { path: '/openai/v1/responses', input: [output], refusal: 'no call for this answer' },

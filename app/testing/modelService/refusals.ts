@@ -1,5 +1,6 @@
 import { isRecord } from '../../shared/isRecord'
 import { contentOf, type Json, partsOf, type ReceivedRequest } from './request'
+import { wrongForm } from './strictness'
 import { isHistoryChanged } from './thoughts'
 
 /** The form in which each call wants its answer, by the call's id. */
@@ -59,7 +60,11 @@ export const whyRefused = (
     if (body.tool_choice) return 'The model always chooses its tools itself'
     if (has('computer_call')) return 'Only the model may call the computer'
   }
-  return wrongReply(messages) ?? (earlierCalls ? wrongAnswers(messages, earlierCalls) : null)
+  return (
+    wrongForm(path, body, messages) ??
+    wrongReply(messages) ??
+    (earlierCalls ? wrongAnswers(messages, earlierCalls) : null)
+  )
 }
 const isJsonMode = ({ response_format, text }: Json) =>
   JSON.stringify([response_format, text]).includes('"json_object"')
@@ -68,7 +73,6 @@ const isJsonMode = ({ response_format, text }: Json) =>
 const wrongReply = (messages: Json[]) => {
   const replies = messages.filter(({ role }) => role === 'assistant').map(partsOf)
   const has = (isWrong: (part: Json) => boolean) => replies.flat().some(isWrong)
-  if (has(({ type, text }) => type === 'text' && !String(text).trim())) return 'A text is blank'
   if (has(({ type, input }) => type === 'tool_use' && !isRecord(input))) {
     return 'The input of a tool use is no object'
   }

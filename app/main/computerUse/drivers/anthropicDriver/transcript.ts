@@ -61,7 +61,7 @@ export const withoutRefused = (content: AnthropicReply['content']) => {
   return kept.slice(0, kept.findLastIndex(isNoThought) + 1)
 }
 const isBlank = ({ type, text }: AnthropicReply['content'][number]) =>
-  type === 'text' && !String(text).trim()
+  type === 'text' && !String(text ?? '').trim()
 const isNoThought = ({ type }: { type: string }) => !THOUGHTS.includes(type)
 
 /** The transcript as it is sent: with a mark up to which the service keeps it for the next request. */
