@@ -41,7 +41,7 @@ export const createRunConnections = ({ lists, projects, debug }: Dependencies) =
   }: ChatScope & { offScreen?: OffScreen }) => {
     const ofProjects = await readOperations(lists.listOfProjects(chat))
     return [...ofProjects, ...(await lists.listOwn(owner))]
-      .map((connection) => without(offScreen, connection))
+      .map((connection) => withoutOffScreen(offScreen, connection))
       .filter(({ ops }) => ops.length > 0)
   }
 
@@ -75,7 +75,11 @@ const inFull = (listed: ListedConnection, { apis, mcp_servers }: Definitions) =>
   return server && { ...listed, ops: toolOperations(asRecord(server.mcp_server_tools).tools) }
 }
 
-const without = <Called extends Connection>(offScreen: OffScreen, connection: Called): Called => {
+/** A connection with the operations that a run may call, and not those that the user wants on the screen. */
+export const withoutOffScreen = <Called extends Connection>(
+  offScreen: OffScreen = [],
+  connection: Called,
+): Called => {
   const own = offScreen.filter(({ connector }) => connector === connection.key)
   const gone = new Set(own.map(({ operation }) => operation))
   if (gone.size === 0) return connection
