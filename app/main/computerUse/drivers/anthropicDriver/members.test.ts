@@ -53,6 +53,11 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
   expect(mapAnthropicAction(member, input, 1.5, 2)).toEqual(actions)
 })
 
+test('a place that is given as x and y is not taken for the one of the pointer', () => {
+  const [click] = mapAnthropicAction('left_click', { x: 10, y: 20 }, 1.5, 2)
+  expect(click).toEqual({ type: 'click', ...place, button: 'left' })
+})
+
 test('input that makes no sense does no harm', () => {
   // A click there is refused when it is carried out. One without any place would be done where the mouse is.
   const nowhere = { x: Number.NaN, y: Number.NaN }
