@@ -66,6 +66,11 @@ test.each([
     schema: PlanSchema,
     answer: { kind: 'reply', assistant_message: ' ' },
   },
+  {
+    why: 'a step that its user could not read',
+    schema: PlanSchema,
+    answer: { ...plan, steps: [{ ...step, title: ' ' }] },
+  },
   { why: 'no steps', schema: PlanSchema, answer: { ...plan, steps: [] } },
   { why: 'thirteen steps', schema: PlanSchema, answer: { ...plan, steps: Array(13).fill(step) } },
   {

@@ -12,13 +12,13 @@ export const MAX_PLAN_KEYWORDS = 12
 // A failed answer costs the one repair request, so what the program can do without is dropped instead.
 const orDropped = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
 
-/** An empty message would leave the user without an answer. */
-const answerText = z.string().refine((text) => text.trim() !== '', 'It says nothing')
+/** What the user reads. An empty text would leave them without an answer, or let them approve what they cannot see. */
+const readText = z.string().refine((text) => text.trim() !== '', 'It says nothing')
 
 const remembered = { remember: z.string().optional(), remember_about: z.string().optional() }
 
 export const PlanStepSchema = z.object({
-  title: z.string(),
+  title: readText,
   intent: z.string(),
   successCriterion: z.string(),
   // The user is asked before a destructive step, and an omission must not skip that.
@@ -29,7 +29,7 @@ export const PlanStepSchema = z.object({
 
 /** The planner's answer to a goal: words, a connection to set up, or the steps. */
 export const PlanSchema = z.discriminatedUnion('kind', [
-  z.object({ kind: z.literal('reply'), assistant_message: answerText, ...remembered }),
+  z.object({ kind: z.literal('reply'), assistant_message: readText, ...remembered }),
   z.object({
     kind: z.literal('connect'),
     assistant_message: z.string(),
