@@ -210,13 +210,19 @@ test.each<{ provider: string; model?: string; answer?: ModelAnswer; failure: obj
   expect(requests).toHaveLength(answer === undefined ? 0 : 1)
 })
 
-test('a model that refuses a temperature is asked without one from then on', async () => {
+test.each([
+  { option: 'temperature', refusal: { error: { message: 'Unsupported: Temperature' } } },
+  // A server on the user's own computer.
+  { option: 'response_format', refusal: { error: "'response_format.type' must be 'text'" } },
+])('a model that refuses a $option is asked without one from then on', async (row) => {
+  const { option, refusal } = row
   const { ask, requests } = await start(({ body }) =>
-    'temperature' in body ? { status: 400, error: 'Unsupported: Temperature' } : 'A button',
+    option in body ? { status: 400, body: refusal } : 'A button',
   )
-  expect(await ask('openai', 'gpt-4-odd')).toBe('A button')
-  expect(await ask('openai', 'gpt-4-odd')).toBe('A button')
-  expect(requests.map(({ body }) => body.temperature)).toEqual([0.2, undefined, undefined])
+  const model = `gpt-without-${option}`
+  expect(await ask('openai', model, { responseFormat: json })).toBe('A button')
+  expect(await ask('openai', model, { responseFormat: json })).toBe('A button')
+  expect(requests.map(({ body }) => option in body)).toEqual([true, false, false])
 })
 
 test.each([

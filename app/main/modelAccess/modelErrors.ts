@@ -134,9 +134,14 @@ const Token = z
   .union([z.string().min(1), z.number()])
   .optional()
   .catch(undefined)
+/** Servers on the user's own computer may answer no more. A single word is no reason for anybody. */
+const Sentence = z.string().regex(/\s/)
 const RefusalSchema = z
   .object({
-    error: z.object({ message: Text, code: Token, type: Token }).catch({}),
+    error: z
+      .object({ message: Text, code: Token, type: Token })
+      .or(Sentence.transform((message) => ({ message, code: undefined, type: undefined })))
+      .catch({}),
     message: Text,
   })
   .catch({ error: {} })
