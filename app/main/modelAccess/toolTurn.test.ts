@@ -12,6 +12,14 @@ test.each<{ answer: ModelAnswer; turn: object }>([
     turn: { text: 'Now', toolCall: { name: 'wait', args: {} } },
   },
   { answer: 'Done', turn: { text: 'Done', toolCall: null } },
+  {
+    answer: {
+      body: {
+        choices: [{ message: { tool_calls: [{ function: { ...click, arguments: { x: 1 } } }] } }],
+      },
+    },
+    turn: { text: '', toolCall: click },
+  },
 ])('$turn', async ({ answer, turn }) => {
   const { addresses, requests, postModelRequest } = await startScriptedModel(() => answer)
   const openAIToolTurn = createOpenAIToolTurn({ postModelRequest })

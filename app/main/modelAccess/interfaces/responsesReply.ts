@@ -25,7 +25,10 @@ export type NormalizedResponse = {
   /** The reply as it was received. */
   raw: unknown
 }
-export type ComputerCall = z.infer<typeof ComputerCallItem>
+export type ComputerCall = z.infer<typeof ComputerCallItem> & {
+  /** The calls that it stands for, where there are several. Each of them wants an answer. */
+  joined?: Pick<ComputerCall, 'callId' | 'pendingSafetyChecks'>[]
+}
 export type SafetyCheck = z.infer<typeof SafetyCheckSchema>
 export type FunctionCall = {
   callId: string
@@ -43,16 +46,21 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   const reasoning: string[] = []
   const message: string[] = []
   const functionCalls: FunctionCall[] = []
-  let computerCall: ComputerCall | null = null
+  const computerCalls: ComputerCall[] = []
+  let beforeAction = 0
   for (const item of output) {
     if (item.type === 'reasoning') reasoning.push(...Texts.parse(item.summary))
     if (item.type === 'message') message.push(...Texts.parse(item.content))
-    if (item.type === 'computer_call') computerCall = readCall(ComputerCallItem, item)
+    if (item.type === 'computer_call') {
+      const call = readCall(ComputerCallItem, item)
+      computerCalls.push(call)
+      beforeAction += call.actions.length
+    }
     if (item.type === 'function_call') {
-      const beforeAction = computerCall?.actions.length ?? 0
       functionCalls.push({ ...readCall(FunctionCallItem, item), beforeAction })
     }
   }
+  const computerCall = joinCalls(computerCalls)
   return {
     responseId: id ?? null,
     reasoning,
@@ -64,6 +72,21 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
     isUnfinished: unfinished !== null,
     ...(hasRefused(unfinished) && { isRefusal: true }),
     raw,
+  }
+}
+
+/**
+ * Several computer calls are carried out as one, which has the id of the last: its actions alone could type into a field
+ * that none of them has clicked.
+ */
+const joinCalls = (calls: ComputerCall[]): ComputerCall | null => {
+  const last = calls.at(-1)
+  if (!last || calls.length === 1) return last ?? null
+  return {
+    callId: last.callId,
+    actions: calls.flatMap(({ actions }) => actions),
+    pendingSafetyChecks: calls.flatMap(({ pendingSafetyChecks }) => pendingSafetyChecks),
+    joined: calls,
   }
 }
 
@@ -135,6 +158,12 @@ const withPlace = (action: CuaAction) =>
     ? { x: Number.NaN, y: Number.NaN, ...action }
     : action
 
+/** The JSON text that both of OpenAI's interfaces have here. Some services send what it stands for. */
+export const CallArguments = z
+  .string()
+  .or(z.record(z.string(), z.unknown()).transform((args) => JSON.stringify(args)))
+  .catch('')
+
 const ComputerCallItem = z
   .object({
     call_id: z.string(),
@@ -148,5 +177,5 @@ const ComputerCallItem = z
     pendingSafetyChecks: pending_safety_checks ?? [],
   }))
 const FunctionCallItem = z
-  .object({ call_id: z.string(), name: z.string(), arguments: z.string().catch('') })
+  .object({ call_id: z.string(), name: z.string(), arguments: CallArguments })
   .transform(({ call_id, ...call }) => ({ callId: call_id, ...call }))
