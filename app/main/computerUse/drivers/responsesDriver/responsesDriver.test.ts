@@ -33,6 +33,14 @@ const startDriver = async (settings: Settings, answers: ModelAnswer[], runId?: s
   return { ...model, driver, debug }
 }
 
+test('an account that may not read the thoughts of a model can use it all the same', async () => {
+  const error = 'Your organization must be verified to generate reasoning summaries.'
+  const { driver, requests } = await startDriver({}, [{ status: 400, error }])
+  expect(await driver.start(opening)).toMatchObject({ message: 'Done' })
+  const [{ reasoning, ...others } = {}, second] = requests.map(({ body }) => body)
+  expect([reasoning, second]).toEqual([{ summary: 'concise' }, others])
+})
+
 const screenshot = ({ imageDataUrl }: { imageDataUrl: string }) => ({
   type: 'computer_screenshot',
   image_url: imageDataUrl,

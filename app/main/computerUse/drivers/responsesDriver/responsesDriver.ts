@@ -1,5 +1,6 @@
 import { joinGiven } from '../../../../shared/joinGiven'
 import { normalizeResponse, type SafetyCheck } from '../../../modelAccess/interfaces/responsesReply'
+import { isRefusal } from '../../../modelAccess/modelErrors'
 import { type Capture, fitToView } from '../../../modelAccess/modelView'
 import type {
   ComputerUseDriver,
@@ -64,12 +65,16 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
   const start = async (args: StartArgs) => {
     lookAt(args)
     const goal = textItem(openingText({ ...options, ...args }))
-    return converse({
+    const opening: News = {
       input: takesMadeUpCalls
         ? [userMessage(goal), ...madeUpScreenshot(screen.imageUrl)]
         : [userMessage(goal, imageItem(screen.imageUrl))],
-      reasoning: { summary: 'concise' },
       ...(args.replyOnly && { tool_choice: 'none' }),
+    }
+    return converse({ ...opening, reasoning: { summary: 'concise' } }).catch((error) => {
+      // Only organizations that OpenAI has verified get to read what its models think.
+      if (!isRefusal(error) || !/summar|'concise'/i.test(error.message)) throw error
+      return converse(opening)
     })
   }
 
