@@ -255,6 +255,22 @@ test('the notes on a finished run come after its end', async () => {
   expect(entry).toMatchObject({ summary: 'All done.', notes: 'The invoice is number 7.' })
 })
 
+test.each(['openai', 'anthropic'])(
+  'who writes while a run ends is answered, though its model calls a tool in place of notes: %s',
+  async (provider) => {
+    const answers = [click, 'I cannot.', 'I cannot.', markStep(1), 'The printer is off.']
+    const run = await startRun(
+      ({ text }) => {
+        if (text.includes('This run is ending')) run.write('Why?', 'ask')
+        return answers.shift() ?? ''
+      },
+      { settings: { provider } },
+    )
+    expect(await run.drive()).toMatchObject({ outcome: 'handback' })
+    expect(run.chat.read().messages.at(-1)?.text).toBe('The printer is off.')
+  },
+)
+
 test('the hosted service gives a run that its model gives up to a deeper one, once', async () => {
   const settings = { provider: 'velmolink' }
   const run = await startRun(['How?', 'I cannot.'], { settings })

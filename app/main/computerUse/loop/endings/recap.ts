@@ -47,7 +47,7 @@ const recapRequest = async (
   ask: string,
   shot?: Look | null,
 ): Promise<NextArgs | null> => {
-  const { functionCalls = [], computerCall = null } = talk.reply() ?? {}
+  const { functionCalls = [], computerCall = null } = talk.newest() ?? {}
   if (functionCalls.length > 0) {
     return { functionOutputs: functionCalls.map(({ callId }) => ({ callId, output: ask })) }
   }

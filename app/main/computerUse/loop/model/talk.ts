@@ -82,6 +82,8 @@ export const createTalk = ({
   debug,
 }: Dependencies) => {
   let reply = held?.reply ?? null
+  /** The newest reply of all, which may be for the run's record alone. */
+  let newest = reply
   /** News is kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
   let news = held?.news ?? []
   let settledDoubts = held?.settledDoubts ?? []
@@ -129,6 +131,7 @@ export const createTalk = ({
     const answer = await ask(request)
     if (!answer) return
     reply = answer
+    newest = answer
     news = []
     settledDoubts = []
     acted = 'nothing'
@@ -159,6 +162,7 @@ export const createTalk = ({
       const told = news.map(({ output, retold }) => retold ?? `A call of yours ran: ${output}`)
       const opening = describeRun(plan, { note, news: told, deeds: deedsKnown })
       reply = null
+      newest = null
       return moveOn(() => driver.start({ ...opening, history, ...picture, replyOnly }), {
         replyOnly,
         replaces,
@@ -189,7 +193,13 @@ export const createTalk = ({
         return driver.resume({ ...answered(), ...calls, ...args, note })
       }, args),
     /** Asks for words for the run's record, which lead to nothing in the run. */
-    askAside: (args: NextArgs) => ask(() => driver.next({ ...answered(), ...args })),
+    askAside: async (args: NextArgs) => {
+      const previousResponseId = newest?.responseId ?? responseIdOf(plan)
+      const answer = await ask(() => driver.next({ ...answered(), previousResponseId, ...args }))
+      newest = answer ?? newest
+      return answer
+    },
+    newest: () => newest,
     /** Asks about the run, and not in its conversation. */
     askAbout: <Answer>(request: (canPauseAt: (error: unknown) => boolean) => Promise<Answer>) =>
       ask(() => request((error) => causeOfCut(error) !== null)),
