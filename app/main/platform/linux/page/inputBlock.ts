@@ -13,8 +13,8 @@ export const createInputBlock = () => {
   const release = async (view: View) => {
     await tell(view)
     // A page that got the focus while it was blocked would go on without the keyboard.
-    const { hasFocus } = await view.native
-    if (await hasFocus()) view.page.session.tell('Page.bringToFront')
+    const { renewFocus } = await view.native
+    await renewFocus()
   }
   // A view that has gone meanwhile needs nothing more.
   const ignore = () => {}

@@ -8,9 +8,9 @@ import { createProgramPage } from '../page/programPage'
 import { readScaleFactor } from '../page/scaleFactor'
 import { createZoom } from '../page/zoom'
 import { type NativeWindow, NEW_LOOK } from '../x11/nativeWindow'
+import { followReturns } from './followReturns'
 import { createMinimizing } from './minimizing'
 import type { PageHost } from './pageHost'
-import { followReturns, restoreWindow } from './restoreWindow'
 import { watchForTyping } from './userElsewhere'
 
 type Dependencies = {
@@ -130,6 +130,10 @@ export const createBrowserWindow = ({
     if (isUserElsewhere) native.showInactive()
     else native.show()
   }
+  const bringBack = () => {
+    view?.native.show()
+    view?.native.focus()
+  }
   const load = async () => {
     if (view) await view.content.load()
     else {
@@ -138,7 +142,7 @@ export const createBrowserWindow = ({
       view = await openView()
       isUserElsewhere = isElsewhere(view.native.id)
       // The window may have been restored while there was no view.
-      if (isMinimized && !look.isMinimized) restoreWindow(view)
+      if (isMinimized && !look.isMinimized) bringBack()
       if (isShown) appear(view.native)
     }
     events.emit('ready-to-show')
@@ -185,7 +189,7 @@ export const createBrowserWindow = ({
     restore: () => {
       minimizing.stop()
       look = { ...look, isMinimized: false }
-      if (view) restoreWindow(view)
+      bringBack()
     },
     focus: () => view?.native.focus(),
     getBounds: () => {

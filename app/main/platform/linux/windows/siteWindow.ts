@@ -8,7 +8,7 @@ import { openSitePage } from '../page/sitePage'
 import { createZoom } from '../page/zoom'
 import { NEW_LOOK } from '../x11/nativeWindow'
 import type { LinuxWindow } from './browserWindow'
-import { followReturns, restoreWindow } from './restoreWindow'
+import { followReturns } from './followReturns'
 import { watchForTyping } from './userElsewhere'
 
 type Dependencies = {
@@ -140,19 +140,18 @@ export const createSiteWindow = ({
     },
     on: pageEvents.on.bind(pageEvents),
   }
+  const bringBack = () => {
+    view?.native.show()
+    view?.native.focus()
+  }
   return {
     webContents,
     loadURL: (address) => untilClosed(getContent().then(({ load }) => load(address))),
     isDestroyed: () => isClosed,
     isVisible: () => !isClosed,
     isMinimized: () => view?.native.look().isMinimized ?? false,
-    show: () => {
-      view?.native.show()
-      view?.native.focus()
-    },
-    restore: () => {
-      if (view) restoreWindow(view)
-    },
+    show: bringBack,
+    restore: bringBack,
     focus: () => view?.native.focus(),
     close,
     destroy,

@@ -56,7 +56,7 @@ export type NativeWindow = ReturnType<typeof createNativeWindow>
 /** A window as the X server and the window manager know it, in pixels of the screen. */
 export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => {
   const { X, root, atoms, readNumbers, writeNumbers, tellWindowManager } = xServer
-  const { focus, focusAgain, forget, renew, hasFocus } = createWindowFocus({ xServer, id })
+  const { focus, focusAgain, forget, renew } = createWindowFocus({ xServer, id })
   const { keepSize, belongTo } = createDialogHints({ xServer, id })
   const events = new EventEmitter()
   let look = NEW_LOOK
@@ -196,7 +196,6 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
     },
     focus,
     renewFocus: renew,
-    hasFocus,
     onFocus: (listener: () => void) => events.on('focus', listener),
     /** Tells that the window was out of sight, and has the focus now. */
     onReturn: (listener: () => void) => events.on('return', listener),

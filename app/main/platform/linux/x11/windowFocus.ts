@@ -59,14 +59,19 @@ export const createWindowFocus = ({ xServer, id }: Dependencies) => {
     forget: () => {
       isWanted = false
     },
-    hasFocus,
-    /** Has the window's program see the focus go and come again, while for everybody else it stays. */
+    /**
+     * Has the window's program see the focus go and come again, while for everybody else it stays. Answers whether the
+     * window has it. Asked to take the focus itself, a busy program would do so late, and from whatever the user has
+     * opened meanwhile.
+     */
     renew: async () => {
-      if (!(await hasFocus())) return
+      if (!(await hasFocus())) return false
       tellProgram('FocusOut')
       tellProgram('FocusIn')
       // The user may have gone to another window just before, and that was told already.
-      if (!(await hasFocus())) tellProgram('FocusOut')
+      const isLeft = !(await hasFocus())
+      if (isLeft) tellProgram('FocusOut')
+      return !isLeft
     },
   }
 }
