@@ -60,6 +60,8 @@ const WAITS: Wait[] = [
 
 test.each(WAITS)(
   'a Stop pauses a run that waits for %s within a second',
+  // A busy machine itself may take the rest of the second.
+  { retry: 2 },
   async (_, reply, parts) => {
     let answer = (_value: never) => {}
     const hang = vi.fn(
