@@ -21,6 +21,7 @@ export const loadSyntheticInput = (): SyntheticInput => {
     ...robot,
     moveMouse: moveWith('moveMouse'),
     dragMouse: moveWith('dragMouse'),
+    scrollMouse: createScroll(robot.scrollMouse),
     keyTap: createKeyTap({
       robot,
       layout: loadLayout(),
@@ -32,6 +33,23 @@ export const loadSyntheticInput = (): SyntheticInput => {
     }),
   }
 }
+
+/** Windows keeps 16 bits of how far the wheel has turned, and would turn it back for more. */
+const MOST_AT_ONCE = 32_760
+/** So many turns lead to the end of a long page. */
+const MOST_TURNS = 4
+
+export const createScroll =
+  (scrollMouse: SyntheticInput['scrollMouse']): SyntheticInput['scrollMouse'] =>
+  (x, y) => {
+    let left = { x, y }
+    for (let turn = 0; turn < MOST_TURNS && (left.x || left.y); turn++) {
+      const next = { x: atOnce(left.x), y: atOnce(left.y) }
+      scrollMouse(next.x, next.y)
+      left = { x: left.x - next.x, y: left.y - next.y }
+    }
+  }
+const atOnce = (units: number) => Math.max(-MOST_AT_ONCE, Math.min(units, MOST_AT_ONCE))
 
 const MODIFIER_KEYS: Partial<Record<string, KeyPlace>> = {
   command: 'Meta',
