@@ -4,10 +4,10 @@ import type { UiohookKey } from 'uiohook-napi'
 /** A key of the keyboard, by what an American one has on it. */
 export type KeyPlace = keyof typeof UiohookKey
 /**
- * Finds the key for a letter or digit in the layout that the user has chosen. A Russian one types no "v" at all, and
- * still has a key for Ctrl+V. Null where the input library finds it by itself.
+ * Finds the key for a letter, a digit or a name such as "enter" in the layout that the user has chosen. A Russian one
+ * types no "v" at all, and still has a key for Ctrl+V. Null where the input library finds it by itself.
  */
-export type FindKey = (character: string) => KeyPlace | null
+export type FindKey = (key: string) => KeyPlace | null
 export type KeyboardLayout = {
   findKey: FindKey
   /** Whether a digit takes Shift, as on French keyboards. */
@@ -30,8 +30,12 @@ const loadWindowsLayout = (): KeyboardLayout => {
   const SHIFT = 1
   const scanFor = (character: string): number => scan(character.charCodeAt(0))
   return {
-    // Windows knows the keys for shortcuts by their American letters wherever the layout has none.
-    findKey: (character) => (scanFor(character) === NO_KEY ? americanPlace(character) : null),
+    findKey: (key) => {
+      // Asked for the number of this one, Windows tells that of another key, which the library would press.
+      if (key === 'printscreen') return 'PrintScreen'
+      // Windows knows the keys for shortcuts by their American letters wherever the layout has none.
+      return key.length === 1 && scanFor(key) === NO_KEY ? americanPlace(key) : null
+    },
     isShifted: (digit) => scanFor(digit) >> 8 === SHIFT,
   }
 }
@@ -52,8 +56,8 @@ const MAC_KEYS = [
  */
 export const findOnMac =
   (readTypedWithCommand: () => string[]): FindKey =>
-  (character) =>
-    MAC_KEYS[readTypedWithCommand().indexOf(character)] ?? americanPlace(character)
+  (key) =>
+    key.length === 1 ? (MAC_KEYS[readTypedWithCommand().indexOf(key)] ?? americanPlace(key)) : null
 
 const COMMAND = 1
 const AS_SHOWN = 3

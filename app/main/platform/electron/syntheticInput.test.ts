@@ -40,7 +40,7 @@ test('a digit is typed where it takes Shift, and stays a key for shortcuts', () 
 })
 
 test('a letter that the layout does not have is pressed by its place', () => {
-  const { tap, done } = startKeys(() => 'V')
+  const { tap, done } = startKeys((key) => (key === 'v' ? 'V' : null))
   tap('v', ['control', 'right_shift'])
   tap('v')
   tap('f4', ['alt'])
@@ -71,5 +71,5 @@ test.each([
   { layout: 'French', typed: 'qsdfhgwxcv@bazerty', places: ['Q', 'W', 'V'] },
   { layout: 'unreadable', typed: '', places: ['A', 'Z', 'V'] },
 ])('on a Mac the $layout layout has a, z and v at $places', ({ typed, places }) => {
-  expect(['a', 'z', 'v'].map(findOnMac(() => [...typed]))).toEqual(places)
+  expect(['a', 'z', 'v', 'enter'].map(findOnMac(() => [...typed]))).toEqual([...places, null])
 })

@@ -76,7 +76,7 @@ export const createKeyTap =
     // The library presses the key that a sign is on without the shift or AltGr that it takes: "?" would be "/".
     if (!modifiers && (isSign || isShiftedDigit)) return robot.typeString(key)
     // Programs have shortcuts on letters and digits, and know them by their keys.
-    const place = key.length === 1 && !isSign ? layout.findKey(key) : null
+    const place = isSign ? null : layout.findKey(key)
     if (place) return pressKey(place, modifiers?.flatMap((name) => MODIFIER_KEYS[name] ?? []) ?? [])
     return modifiers ? robot.keyTap(key, modifiers) : robot.keyTap(key)
   }
