@@ -24,6 +24,20 @@ export const readable =
 export const listOf = <Entry extends z.ZodType>(entry: Entry) =>
   z.array(z.unknown()).default([]).catch([]).transform(readable(entry))
 
+/** The same for a table. */
+export const tableOf = <Entry extends z.ZodType>(entry: Entry) =>
+  z
+    .record(z.string(), z.unknown())
+    .catch({})
+    .transform((table) => {
+      const read: Record<string, z.infer<Entry>> = {}
+      for (const [name, one] of Object.entries(table)) {
+        const { success, data } = entry.safeParse(one)
+        if (success) read[name] = data
+      }
+      return read
+    })
+
 /** All entries, or none where one of them is wrong. */
 export const wholeListOf = <Entry extends z.ZodType>(entry: Entry) =>
   z.array(z.unknown()).transform((entries, { issues }) => {

@@ -37,8 +37,7 @@ export const createWaitingReports = ({ userDataPath, debug }: Dependencies) => {
   const read = (): WaitingReport[] => {
     try {
       const text = readBytesSync(path)?.toString() ?? '[]'
-      const reports = parseOrKeepCopy({ path, text, isUsable: Array.isArray, debug })
-      return reports?.filter(isReport) ?? []
+      return parseOrKeepCopy({ path, text, isUsable, usablePart, debug }) ?? []
     } catch {
       // The disk refuses to read it.
       return []
@@ -106,9 +105,11 @@ export const belongsTo = (email: string, { account }: WaitingReport) =>
 const accountMark = (email: string) =>
   email ? createHash('sha256').update(email).digest('hex') : undefined
 
-/** Whatever else stands in the file must not keep the reports beside it from being sent. */
 const isReport = (entry: unknown): entry is WaitingReport =>
   typeof asRecord(asRecord(entry).payload).run_id === 'string'
+const isUsable = (content: unknown): content is WaitingReport[] =>
+  Array.isArray(content) && content.every(isReport)
+const usablePart = (content: unknown) => (Array.isArray(content) ? content.filter(isReport) : null)
 
 const isSameAs = (report: WaitingReport) => {
   const text = JSON.stringify(report)

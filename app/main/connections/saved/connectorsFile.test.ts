@@ -55,25 +55,33 @@ test.each([
   expect(readCopies()).toEqual([text])
 })
 
-test('an odd entry costs no other', async () => {
+test('odd entries cost no others, and change none', async () => {
+  // The order of its fields counts: its seal would fit no other.
   const server = {
-    id: 's',
-    name: 'Notes',
-    description: 'Mine',
-    at: 1,
-    url: 'https://a.example',
     tools: [],
+    url: 'https://a.example',
+    at: 1,
+    description: 'Mine',
+    name: 'Notes',
+    id: 's',
   }
-  const own = { apis: [{ id: 'a' }], mcpServers: [server], grants: [null, grantOf('h1')] }
-  const content = { version: 1, owners: { ada: own }, clients: { a: { clientId: 'c' } } }
-  // As some editors save it.
+  const seals = { s: 'seal', h0: null }
+  const own = {
+    apis: [{ id: 'a' }],
+    mcpServers: [server],
+    grants: [null, grantOf('h1')],
+    seals,
+  }
+  const content = {
+    version: 1,
+    owners: { ada: own, bob: null },
+    clients: { a: { clientId: 'c' }, b: {} },
+  }
+  // Some editors put a byte order mark first.
   const text = `\uFEFF${JSON.stringify(content)}`
   const { file, readCopies } = await openFile(text)
-  expect(await file.read('ada')).toEqual({
-    apis: [],
-    mcpServers: [server],
-    grants: [grantOf('h1')],
-  })
+  const left = { apis: [], mcpServers: [server], grants: [grantOf('h1')], seals: { s: 'seal' } }
+  expect(JSON.stringify(await file.read('ada'))).toBe(JSON.stringify(left))
   expect(await file.readClients()).toEqual({ a: { clientId: 'c' } })
   expect(readCopies()).toEqual([text])
 })

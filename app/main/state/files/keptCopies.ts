@@ -2,24 +2,34 @@ import { createHash } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { basename } from 'node:path'
 import type { Debug } from '../debugLog'
+import { parseEditedJson } from './editedJson'
 import { parseJson, writeTextAtomicSync } from './jsonFiles'
 
 type OwnFile = { path: string; text: string; debug?: Debug }
-type Usable<Content> = { isUsable: (content: unknown) => content is Content }
+type Usable<Content> = {
+  isUsable: (content: unknown) => content is Content
+  /** What is left without the odd entries, or null if that is nothing. One of them must not cost the others. */
+  usablePart?: (content: unknown) => Content | null
+}
 
 /**
- * What a file of ours holds, or null if it is damaged, or written by another version. The next save replaces such a
- * file, so a copy stays beside it.
+ * What a file of ours holds. Of one that is damaged, or that its user has edited, it is what can still be used, or null.
+ * The next save replaces such a file, so a copy stays beside it.
  */
-export const parseOrKeepCopy = <Content>({ isUsable, ...file }: OwnFile & Usable<Content>) => {
-  const content = parse(file.text)
+export const parseOrKeepCopy = <Content>({
+  isUsable,
+  usablePart = () => null,
+  ...file
+}: OwnFile & Usable<Content>) => {
+  const content = attempt(parseJson, file.text)
   if (isUsable(content)) return content
   keepCopy(file)
-  return null
+  const rest = content ?? attempt(parseEditedJson, file.text)
+  return isUsable(rest) ? rest : usablePart(rest)
 }
 
 /** The name comes from the content, so that the same file is copied only once. */
-export const keepCopy = ({ path, text, debug }: OwnFile) => {
+const keepCopy = ({ path, text, debug }: OwnFile) => {
   const copy = `${path}.${createHash('sha1').update(text).digest('hex').slice(0, 8)}.kept`
   if (!existsSync(copy)) {
     writeTextAtomicSync(copy, text)
@@ -27,9 +37,9 @@ export const keepCopy = ({ path, text, debug }: OwnFile) => {
   }
 }
 
-const parse = (text: string): unknown => {
+const attempt = (parse: (text: string) => unknown, text: string) => {
   try {
-    return parseJson(text)
+    return parse(text)
   } catch {
     return undefined
   }

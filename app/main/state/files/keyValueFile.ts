@@ -2,7 +2,6 @@ import { basename } from 'node:path'
 import type { z } from 'zod'
 import { type Debug, summarizeError } from '../debugLog'
 import { asSaveError } from './diskErrors'
-import { parseEditedJson } from './editedJson'
 import { readBytesSync } from './filesInUse'
 import { toJson, writeTextAtomicSync } from './jsonFiles'
 import { parseOrKeepCopy } from './keptCopies'
@@ -45,7 +44,7 @@ export const createKeyValueFile = <Values extends object>({
   const open = () => {
     const given = readTextSync(path)
     if (given === null) return
-    const found = parseOrKeepCopy({ path, text: given, isUsable, debug }) ?? readEdited(given)
+    const found = parseOrKeepCopy({ path, text: given, isUsable, debug }) ?? {}
     const text = toJson(upgrade(found))
     keep(text)
     if (text !== toJson(found)) writeTextAtomicSync(path, text)
@@ -86,11 +85,6 @@ const readTextSync = (path: string) => {
   } catch (error) {
     throw asSaveError(error)
   }
-}
-/** Users edit such files too. A slip must not cost them all the rest. */
-const readEdited = (text: string) => {
-  const content = parseEditedJson(text)
-  return isUsable(content) ? content : {}
 }
 const isUsable = (content: unknown): content is StoredValues =>
   content instanceof Object && !Array.isArray(content)

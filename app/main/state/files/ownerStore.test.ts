@@ -42,10 +42,16 @@ test.each([
   expect(log).toEqual(['state.copyKept'])
 })
 
-test('an odd entry costs no other, and stays in a copy', async () => {
+test.each([
+  [
+    'an odd entry',
+    '{"version":1,"owners":{"":[null,{"name":"a"},{"name":5}],"a@b":[{"name":"b"}]}}',
+  ],
+  ['an odd list', '{"version":1,"owners":{"":[{"name":"a"}],"a@b":[{"name":"b"}],"c@d":5}}'],
+  ['a forgotten comma', '{"version":1,"owners":{"":[{"name":"a"}]"a@b":[{"name":"b"}]}}'],
+])('%s costs no other, and stays in a copy', async (_, text) => {
   const folder = await temporaryFolder()
   const path = join(folder, 'entries.json')
-  const text = '{"version":1,"owners":{"":[null,{"name":"a"},{"name":5}],"a@b":[{"name":"b"}]}}'
   writeFileSync(path, text)
   const store = createOwnerStore<{ name: string }>({ path, version: 1, texts: ['name'] })
   expect([await store.read(), await store.read('a@b')]).toEqual([[{ name: 'a' }], [{ name: 'b' }]])

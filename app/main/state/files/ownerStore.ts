@@ -2,7 +2,7 @@ import { asRecord } from '../../../shared/isRecord'
 import { createQueues } from '../../../shared/queues'
 import type { Debug } from '../debugLog'
 import { createHeldFile } from './heldFile'
-import { keepCopy, parseOrKeepCopy } from './keptCopies'
+import { parseOrKeepCopy } from './keptCopies'
 
 export type Content<Entry> = { version: number; owners: Record<string, Entry[]> }
 type Options<Entry> = {
@@ -26,28 +26,32 @@ export const createOwnerStore = <Entry>({
   debug,
   upgrade,
 }: Options<Entry>) => {
-  const isEntry = (entry: unknown) =>
+  const isEntry = (entry: unknown): entry is Entry =>
     texts.every((name) => typeof asRecord(entry)[name] === 'string')
 
-  const isUsable = (content: unknown): content is Content<Entry> => {
+  const isOfVersion = (content: unknown): content is Content<unknown> => {
     const { version: found, owners } = asRecord(content)
     const isKnown = found === version || (upgrade !== undefined && found === version - 1)
-    const isMap = owners instanceof Object
-    return isKnown && isMap && Object.values(owners).every(Array.isArray)
+    return isKnown && owners instanceof Object
+  }
+  const isUsable = (content: unknown): content is Content<Entry> =>
+    isOfVersion(content) &&
+    Object.values(content.owners).every((list) => Array.isArray(list) && list.every(isEntry))
+  const usablePart = (content: unknown) => {
+    if (!isOfVersion(content)) return null
+    const owners: Content<Entry>['owners'] = {}
+    for (const [owner, list] of Object.entries(content.owners)) {
+      if (Array.isArray(list)) owners[owner] = list.filter(isEntry)
+    }
+    return { ...content, owners }
   }
 
   const file = createHeldFile(path)
 
   const load = async (): Promise<Content<Entry>> => {
     const text = await file.read()
-    const content = text !== null && parseOrKeepCopy({ path, text, isUsable, debug })
+    const content = text !== null && parseOrKeepCopy({ path, text, isUsable, usablePart, debug })
     if (!content) return { version, owners: {} }
-    for (const [owner, entries] of Object.entries(content.owners)) {
-      if (entries.every(isEntry)) continue
-      // An odd entry must not cost the others. The next save leaves it out.
-      keepCopy({ path, text, debug })
-      content.owners[owner] = entries.filter(isEntry)
-    }
     await upgrade?.(content, () => file.write({ ...content, version }))
     return content
   }
