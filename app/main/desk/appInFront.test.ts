@@ -6,8 +6,8 @@ test.each([
   { why: 'what the run has brought to the front', keysFor: 'Writer' },
   { why: 'no window of the user, who has taken over', state: 'human', keysFor: 'Files' },
   { why: 'not the program itself', front: { ...writer, ours: true }, keysFor: 'Files' },
-  { why: 'the desktop, when no window is left', front: { ...writer, app: '' }, keysFor: null },
-  { why: 'whatever is in front, when nothing was opened', activeApp: null, keysFor: null },
+  { why: 'the desktop, when no window is left', front: { ...writer, app: '' }, keysFor: undefined },
+  { why: 'whatever is in front, when nothing was opened', activeApp: null, keysFor: undefined },
 ] as const)('keys are for $why', async (row) => {
   const { front = writer, state = 'ai', activeApp = 'Files', keysFor } = row
   const turn = { state: () => state } as Parameters<typeof appInFront>[0]['turn']

@@ -1,4 +1,5 @@
 import type { Point, Screen } from '../platform/desktop'
+import { isInside } from '../platform/isInside'
 import { OVERLAY_TITLE } from '../platform/overlayWindows'
 import type { Platform } from '../platform/platform'
 import { isOwnUninstaller } from '../windows/inputGuards'
@@ -28,12 +29,11 @@ export const createOwnWindows = ({ windowList, isOwnProcess, platform, screen }:
       (window) => window.title !== OVERLAY_TITLE || !isOwnWindow(window),
     )
   /** On macOS the menu of the program in front lies along the top of each display. */
-  const isInMenuBar = ({ x, y }: Point) =>
+  const isInMenuBar = (place: Point) =>
     platform === 'darwin' &&
-    (screen?.getAllDisplays() ?? []).some(({ bounds, workArea }) => {
-      const isWithin = x >= bounds.x && x < bounds.x + bounds.width
-      return isWithin && y >= bounds.y && y < workArea.y
-    })
+    (screen?.getAllDisplays() ?? []).some(({ bounds, workArea }) =>
+      isInside(place, { ...bounds, height: workArea.y - bounds.y }),
+    )
 
   return {
     assertKeysGoElsewhere: async (key: string, modifiers: string[] = []) => {

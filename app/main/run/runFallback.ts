@@ -74,7 +74,7 @@ const PAUSED: RunStage = {
 const endPause = async ({ chat, desk }: Pick<Run, 'chat' | 'desk'>) => {
   const { plan } = await chat.read()
   if (!plan) return
-  const activeApp = (await appInFront(desk, plan.activeApp)) ?? undefined
+  const activeApp = await appInFront(desk, plan.activeApp)
   await chat.savePlan({ ...plan, activeApp, cua: null })
 }
 

@@ -32,7 +32,7 @@ export const unlessLeftBehind = async <Result>(
 type Parts = Pick<Run, 'chat' | 'models'> & { desk: Partial<Run['desk']> }
 
 /** What work that is over hears of the turns, whoever has the desktop by then. */
-const NOBODYS_TURN: Run['desk']['turn'] = {
+const NOBODYS_TURN = {
   state: () => 'idle',
   abortReason: () => 'idle',
   whenAiActs: async () => 'stopped',
@@ -41,15 +41,18 @@ const NOBODYS_TURN: Run['desk']['turn'] = {
   noteLook: () => {},
   stop: () => false,
   disarm: () => {},
-}
+} satisfies Run['desk']['turn']
 
 /** Lends a run to work that may be left behind: once it is over, that goes no further, whatever it still hears. */
 export const whileLasting = <Given extends Parts>(run: Given, isOver: () => boolean): Given => {
-  const lasting = <Part extends object>(part: Part, afterwards: Partial<Part> = {}) =>
+  const lasting = <Part extends object>(
+    part: Part,
+    afterwards: Record<string, () => unknown> = {},
+  ) =>
     aroundCalls(part, ({ name, operation, given }) => {
       if (!isOver()) return operation(...given)
-      const late = Object(afterwards)[name]
-      return late ? late(...given) : NEVER
+      const late = afterwards[name]
+      return late ? late() : NEVER
     })
   const { desk, chat, models } = run
   const { postModelRequest, requestStructuredJson } = models

@@ -1,4 +1,5 @@
 import type { Point, Rectangle, SystemWindow } from '../platform/desktop'
+import { isInside } from '../platform/isInside'
 import type { Platform } from '../platform/platform'
 import {
   GET_WINDOWS_OPTIONS,
@@ -92,11 +93,10 @@ export const createWindowList = ({
 }
 
 /** The window that lies on top at this place. */
-export const findWindowAt = (windows: WindowInfo[], { x, y }: Point) =>
+export const findWindowAt = (windows: WindowInfo[], place: Point) =>
   windows.find(({ bounds, frame }) => {
-    const { x: left = NaN, y: top = NaN, width = 0, height = 0 } = frame ?? bounds
-    const isWithin = x >= left && x < left + width
-    return isWithin && y >= top && y < top + height
+    const { x = NaN, y = NaN, width = 0, height = 0 } = frame ?? bounds
+    return isInside(place, { x, y, width, height })
   }) ?? null
 
 /** For a toolbox the window that its program works in, if there is one, and for any other the window itself. */

@@ -17,12 +17,11 @@ export const writeQuestion = ({
   operation,
   access,
   effect,
-  sendsFile,
-  hidesDeed,
+  onlyOnce,
   preview,
 }: ConnectorApproval): Question<'once' | 'always' | 'screen' | false> => ({
   title: `Allow ${connectorName}: ${summary || operation}?`,
-  description: `${sendsFile ? 'This sends what a file of yours holds.' : changeText(effect)} Velmo will send:`,
+  description: `${onlyOnce === 'sendsFile' ? 'This sends what a file of yours holds.' : changeText(effect)} Velmo will send:`,
   body: () => html`
     ${preview ? request(preview) : nothing}
     ${
@@ -30,12 +29,7 @@ export const writeQuestion = ({
         ? html`<p class="small muted">This connection comes from a ${access} project.</p>`
         : nothing
     }`,
-  options: [
-    mainOption('Allow once', 'once'),
-    ...(sendsFile || hidesDeed ? [] : [ALWAYS]),
-    ON_SCREEN,
-    END_RUN,
-  ],
+  options: [mainOption('Allow once', 'once'), ...(onlyOnce ? [] : [ALWAYS]), ON_SCREEN, END_RUN],
 })
 /** Nobody whom the user trusts says that it only reads. */
 const changeText = (effect: string) =>

@@ -42,10 +42,11 @@ export type ConnectorApproval = {
   effect: string
   args: Record<string, unknown>
   hash?: string
-  /** The call sends what a file of the user holds. That can only be allowed once. */
-  sendsFile?: true
-  /** An argument makes the call a deletion, say. That, too, can only be allowed once. */
-  hidesDeed?: true
+  /**
+   * Why the user is asked about each such call: what a file of theirs holds is another question each time, and so is
+   * what an argument makes of the call, such as a deletion.
+   */
+  onlyOnce?: 'sendsFile' | 'hidesDeed'
   preview?: RequestPreview
   decision?: 'once' | 'always' | 'screen' | 'key'
 }

@@ -7,6 +7,7 @@ import type { Talk } from './model/talk'
 import type { View } from './model/view'
 import type { StuckWatch } from './replies/stuckWatch'
 import type { WaitBackOff } from './replies/waitBackOff'
+import type { SegmentEnd } from './segmentResult'
 
 /**
  * A segment with its model. Whoever hands it on to most of the loop takes it whole, and the others name what they use.
@@ -24,6 +25,8 @@ export type Drive = Segment & {
   /** Whether a model that says it is done has to prove it. */
   verifyDoneEnabled: boolean
   judgeEnd?: (ended: Ended) => Verdict
+  /** The pause after a Stop, once there is one. */
+  stopPause?: Promise<SegmentEnd>
 }
 
 /** How often the model was sent back to work in this segment. */

@@ -36,7 +36,7 @@ export const runApprovedActions = async (
   const [first] = actions
   const error = await whatHasChanged(run.desk, heldFor, first?.type)
   // The user may have turned to another program, and the next keys are for what the model sees there.
-  if (error) plan.activeApp = (await appInFront(run.desk, plan.activeApp)) ?? undefined
+  if (error) plan.activeApp = await appInFront(run.desk, plan.activeApp)
   const line = first && (await addActionLine(run.chat, plan, first))
   const outcome = error ? { ok: false as const, error } : await operate(run, plan, actions)
   await settleAction(run, { plan, line, outcome, advice: ABSENT_ADVICE })

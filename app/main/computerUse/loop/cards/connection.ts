@@ -74,9 +74,9 @@ const previewOf = ({ user, owner }: Pick<Drive, 'user' | 'owner'>, call: Connect
 
 /** What the user has to do, and why. */
 const wantedFor = (card: ConnectorApproval) => {
-  const { kind, auth, connectorName: name, operation, sendsFile } = card
+  const { kind, auth, connectorName: name, operation, onlyOnce } = card
   if (kind === 'write') {
-    const what = sendsFile ? 'sends a file' : 'changes things'
+    const what = onlyOnce === 'sendsFile' ? 'sends a file' : 'changes things'
     return [`allow ${name}`, `${operation} ${what} and needs the user's approval`]
   }
   return auth === 'oauth'
@@ -130,7 +130,7 @@ const makeAllowedCall = async (drive: Drive, card: ConnectorApproval, label: str
     kind === 'write' &&
     opHash(conn, op) === hash &&
     isDeepStrictEqual(await previewOf(drive, call), card.preview)
-  if (isAsShown && decision === 'always' && !card.sendsFile && !card.hidesDeed) {
+  if (isAsShown && decision === 'always' && !card.onlyOnce) {
     await user.connectors?.grant(owner, hash, label, opTerms(conn, op))
   }
   const missing = await connectorGate(drive, call)

@@ -1,3 +1,4 @@
+import type { ConnectorApproval } from '../../../../shared/records/runStage'
 import type { Connection } from '../../../connections/connection/connection'
 import { carriesFile } from '../../../connections/connection/inputs/fileFields'
 import { hidesDeed, isMutation } from '../../../connections/connection/inputs/hiddenDeed'
@@ -10,10 +11,7 @@ export type Missing =
   | {
       kind: 'write'
       hash: string
-      /** The user is asked about each such call: what a file holds is another question each time. */
-      sendsFile?: true
-      /** So they are here, since an argument makes the call another one than they have allowed. */
-      hidesDeed?: true
+      onlyOnce?: ConnectorApproval['onlyOnce']
     }
 
 /** What the user has yet to give, or to allow, before a call may be made. */
@@ -26,8 +24,8 @@ export const connectorGate = async (
   if (!(await connectors.hasKey(owner, conn))) return { kind: 'key' }
   if (settingsState.autonomousMode) return null
   const hash = opHash(conn, op)
-  if (carriesFile(op, args)) return { kind: 'write', hash, sendsFile: true }
-  if (hidesDeed(op, args)) return { kind: 'write', hash, hidesDeed: true }
+  if (carriesFile(op, args)) return { kind: 'write', hash, onlyOnce: 'sendsFile' }
+  if (hidesDeed(op, args)) return { kind: 'write', hash, onlyOnce: 'hidesDeed' }
   const isKnownToRead = async () =>
     isLook(op) || (!isDeletion(op) && (await isUsersWord(connectors, owner, conn)))
   if (op.effect === 'read' && !isMutation(args) && (await isKnownToRead())) return null

@@ -90,8 +90,7 @@ export const createTalk = ({
   /** What was done before the calls that the news is about. */
   let deedsKnown = held?.deedsKnown ?? deedsOf(plan)
   let acted = held?.acted ?? 'nothing'
-  let cut: Cut | null = null
-  let cutError: unknown = null
+  let cut: { why: Cut; error: unknown } | null = null
   /** The conversation has begun in the place of a lost one, and taken no follow-up yet. */
   let isReplacement = false
   let isAnswerToUser = false
@@ -115,12 +114,12 @@ export const createTalk = ({
         throw error
       })
     } catch (error) {
-      cut = causeOfCut(error)
-      if (!cut) throw error
-      cutError = error
+      const why = causeOfCut(error)
+      cut = why && { why, error }
+      if (!why) throw error
       // Everybody who asks whose turn it is has to find the run paused.
-      if (cut !== 'stopped' && !isOver) turn.stop()
-      debug(CUT_TAGS[cut], {})
+      if (why !== 'stopped' && !isOver) turn.stop()
+      debug(CUT_TAGS[why], {})
       return null
     }
   }
@@ -153,7 +152,6 @@ export const createTalk = ({
     reply: () => reply,
     /** Why the newest request had no answer. */
     cut: () => cut,
-    cutError: () => cutError,
     /** The newest reply says what the run does next. */
     hasNextMove: () => reply !== null && cut === null && !isAnswerToUser,
 

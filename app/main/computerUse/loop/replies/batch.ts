@@ -26,7 +26,7 @@ export const runBatch = async (parts: BatchParts, actions: CuaAction[], options:
   const { desk, focus } = parts
   const outcome = await carryOut(parts, actions, options)
   // The model sees next what is in front now, and its next keys are for that.
-  if (!outcome.aborted) focus.activeApp = await appInFront(desk, focus.activeApp)
+  if (!outcome.aborted) focus.activeApp = (await appInFront(desk, focus.activeApp)) ?? null
   return outcome
 }
 
