@@ -3,6 +3,7 @@ import { afterAll, expect, test, vi } from 'vitest'
 import { IPC } from '../shared/ipc'
 import { startPlatform } from '../testing/desktop/startPlatform'
 import { waitUntil } from '../testing/waitUntil'
+import { withResolvers } from '../testing/withResolvers'
 
 type Agent = {
   invoke(channel: string, argument?: unknown): Promise<unknown>
@@ -20,10 +21,7 @@ const requests = Object.values(groups).flatMap((group) => Object.values<string>(
 const events = Object.values<string>(Events)
 
 test('every request is answered, however long another one takes', async () => {
-  let finish = () => {}
-  const longTask = new Promise<void>((resolve) => {
-    finish = resolve
-  })
+  const { promise: longTask, resolve: finish } = withResolvers()
   for (const channel of requests) {
     platform.ipcMain.handle(channel, async (_event, argument) => {
       if (channel === IPC.Agent.Step) await longTask

@@ -4,6 +4,7 @@ import { findBarriers } from '../testing/page/findBarriers'
 import { startMainPage } from '../testing/page/startMainPage'
 import { storeChat } from '../testing/page/storeChat'
 import { waitUntil } from '../testing/waitUntil'
+import { withResolvers } from '../testing/withResolvers'
 
 const { desktop, shell, stores, open, nextStep, write, end } = await startMainPage()
 afterAll(end)
@@ -114,10 +115,7 @@ test('what no chat has got is in the field again', async () => {
 })
 
 test('a dialog that comes late takes the keyboard from nobody who writes', async () => {
-  let letCome = () => {}
-  const isBusy = new Promise<void>((resolve) => {
-    letCome = resolve
-  })
+  const { promise: isBusy, resolve: letCome } = withResolvers()
   let answers = 0
   shell.pages.handle(IPC.Settings.Get, async () => {
     await isBusy

@@ -8,6 +8,7 @@ import { startAgentProgram } from '../../testing/program/startAgentProgram'
 import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 
 const minds: Minds = {}
 const service = await startVelmoService({ script: createMind(minds) })
@@ -152,10 +153,7 @@ test('what was answered after a run is not asked again once the program was kill
 
 test('what the user removes while its call is out is neither called again nor asked about', async () => {
   const calls: unknown[] = []
-  let answerCall = () => {}
-  const removal = new Promise<void>((resolve) => {
-    answerCall = resolve
-  })
+  const { promise: removal, resolve: answerCall } = withResolvers()
   const todo = await serve(async ({ url }, response) => {
     calls.push(url)
     await removal

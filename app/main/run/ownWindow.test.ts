@@ -10,6 +10,7 @@ import { type ModelAnswer, startModelService } from '../../testing/modelService/
 import { startAgentProgram } from '../../testing/program/startAgentProgram'
 import { userDataPathOf } from '../../testing/program/userDataPathOf'
 import { waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 
 const desktop = await startVirtualDesktop()
 afterAll(desktop.end)
@@ -103,10 +104,7 @@ test('the window that the user opens in their turn is out of the way in that of 
 })
 
 test('whoever still adds to their goal keeps the window when its run begins', async () => {
-  let planIt = () => {}
-  const plan = new Promise<string>((resolve) => {
-    planIt = () => resolve(outlineOf(['Write a note']))
-  })
+  const { promise: plan, resolve: answerPlanner } = withResolvers<string>()
   const agent = await startProgram([markStep(1), 'Done.'], { plan: () => plan })
   const field = agent.page.getByRole('textbox', { name: 'Message' })
   const type = (text: string) => desktop.ask('xdotool', 'type', '--delay', '50', text)
@@ -117,7 +115,7 @@ test('whoever still adds to their goal keeps the window when its run begins', as
     agent.requests.some(({ system }) => system.includes('PLANNER')),
   )
   await type('and call')
-  planIt()
+  answerPlanner(outlineOf(['Write a note']))
   const turns = () => agent.getProgram().logged('turn.state')
   await waitUntil('the run has begun', () => turns().length > 1)
   await type(' Ann')

@@ -4,6 +4,7 @@ import { type Minds, markStep } from '../../testing/mind'
 import type { ModelAnswer } from '../../testing/modelService/modelService'
 import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 import { createTakeNote } from './takeNote'
 
 const NOT_DRIVING = { ok: false, reason: 'not_driving' }
@@ -11,12 +12,8 @@ const noAnswer = { status: 400, error: 'No' }
 
 /** A run whose model takes its time with the first reply. */
 const startRun = async (note?: Minds['note']) => {
-  let answer = (_reply: ModelAnswer) => {}
-  const drive = () =>
-    new Promise<ModelAnswer>((resolve) => {
-      answer = resolve
-    })
-  const minds: Minds = { note, drive }
+  const { promise: reply, resolve: answer } = withResolvers<ModelAnswer>()
+  const minds: Minds = { note, drive: () => reply }
   const agent = await startAgent(minds, { plan: examplePlan() })
   const run = agent.step({ approvePlan: true })
   await waitUntil('the model is asked', () => agent.service.modelRequests.length === 1)
@@ -47,13 +44,8 @@ test.each([
 })
 
 test('a note that takes long to read reaches the run all the same, and is heeded once it is read', async () => {
-  let read = (_answer: string) => {}
-  const { agent, run, answer } = await startRun(
-    () =>
-      new Promise((resolve) => {
-        read = resolve
-      }),
-  )
+  const { promise: reading, resolve: read } = withResolvers<string>()
+  const { agent, run, answer } = await startRun(() => reading)
   expect(await agent.write('Halt!')).toEqual({ ok: true, mode: 'steer' })
   read('{"mode":"stop"}')
   expect(await run).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })

@@ -4,6 +4,7 @@ import type { ConversationEntry } from '../../shared/records/conversation'
 import type { Plan } from '../../shared/records/plan'
 import { examplePlan } from '../../testing/examplePlan'
 import { waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 import { stoppedQuestion } from '../cards/pauseQuestions'
 import { createPromptDecision } from '../cards/promptDecision'
 import { setDraft } from '../composer/drafts'
@@ -186,10 +187,7 @@ test.each([
 ])(
   'whoever clicks the $deleted chat while it is being deleted comes to the $open one',
   async (row) => {
-    let end = () => {}
-    const untilDeleted = new Promise<void>((resolve) => {
-      end = resolve
-    })
+    const { promise: untilDeleted, resolve: end } = withResolvers()
     const { state, chats, answers, write, open } = startChats([{ id: 'newest' }], untilDeleted)
     await open('old')
     const deletion = chats.deleteConversation(row.deleted)

@@ -5,6 +5,7 @@ import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 import { takesPresses } from '../../testing/page/takesPresses'
 import { waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 import { MOMENT_MS } from './askedFor'
 
 const { shell, stores, open, nextStep, steps, write, end } = await startMainPage()
@@ -152,10 +153,7 @@ test('whoever presses again because nothing has happened yet deletes one entry',
   const { userMemory, conversationOwner } = stores
   for (const fact of ['one', 'two', 'three'])
     await userMemory.add(conversationOwner(), fact, 'user')
-  let forget = () => {}
-  const isLate = new Promise<void>((resolve) => {
-    forget = resolve
-  })
+  const { promise: isLate, resolve: forget } = withResolvers()
   shell.pages.handle(IPC.Memory.Remove, async ({ id }) => {
     await isLate
     return userMemory.remove(conversationOwner(), id)

@@ -4,6 +4,7 @@ import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 
 const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
 const mainPage = await startMainPage()
@@ -209,15 +210,12 @@ test('a task whose time has come runs in a chat of its own, one at a time', asyn
 })
 
 test('the dialog comes over no page to which its user has gone on', async () => {
-  let letCome = () => {}
-  const isBusy = new Promise<null>((resolve) => {
-    letCome = () => resolve(null)
-  })
+  const { promise: isBusy, resolve: letCome } = withResolvers<null>()
   shell.pages.handle(IPC.Projects.WriteTarget, () => isBusy)
   await button('Schedule').click()
   await button('+ Schedule a task').click()
   await button('Chats').click()
-  letCome()
+  letCome(null)
   await button('Schedule').click()
   expect(await editor.isVisible()).toBe(false)
   await button('+ Schedule a task').click()

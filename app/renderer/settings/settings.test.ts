@@ -7,6 +7,7 @@ import { findBarriers } from '../../testing/page/findBarriers'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { waitUntil } from '../../testing/waitUntil'
+import { withResolvers } from '../../testing/withResolvers'
 
 const { desktop, stores, shell, open, nextStep, end } = await startMainPage()
 afterAll(end)
@@ -212,10 +213,7 @@ test('an error that other settings may mend goes when they are saved', async () 
 })
 
 test('Save does not close over a key that is typed while the keyring asks for its password', async () => {
-  let unlock = () => {}
-  const isUnlocked = new Promise<void>((resolve) => {
-    unlock = resolve
-  })
+  const { promise: isUnlocked, resolve: unlock } = withResolvers()
   let saves = 0
   shell.pages.handle(IPC.Settings.Set, async (change) => {
     await isUnlocked

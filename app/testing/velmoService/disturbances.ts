@@ -1,3 +1,4 @@
+import { withResolvers } from '../withResolvers'
 import type { Answer, ServiceRequest } from './http'
 import { matchRoute } from './routes'
 
@@ -48,9 +49,6 @@ export const createDisturbances = ({ elsewhere }: Dependencies) => {
 }
 
 const createOne = (route: string, disturbance: Disturbance, times: number) => {
-  let end = () => {}
-  const hasEnded = new Promise<void>((resolve) => {
-    end = resolve
-  })
+  const { promise: hasEnded, resolve: end } = withResolvers()
   return { route, disturbance, times, end, hasEnded }
 }

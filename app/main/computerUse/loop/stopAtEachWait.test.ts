@@ -5,6 +5,7 @@ import { exampleConnectors } from '../../../testing/runs/exampleConnectors'
 import type { RunChanges } from '../../../testing/runs/exampleRun'
 import { startRun } from '../../../testing/runs/startRun'
 import { waitUntil } from '../../../testing/waitUntil'
+import { withResolvers } from '../../../testing/withResolvers'
 import type { BatchResult } from '../../runParts/desk'
 
 const click: ModelAnswer = { actions: [{ type: 'click', button: 'left', x: 1, y: 2 }] }
@@ -63,13 +64,8 @@ test.each(WAITS)(
   // A busy machine itself may take the rest of the second.
   { retry: 2 },
   async (_, reply, parts) => {
-    let answer = (_value: never) => {}
-    const hang = vi.fn(
-      () =>
-        new Promise<never>((resolve) => {
-          answer = resolve
-        }),
-    )
+    const { promise, resolve: answer } = withResolvers<never>()
+    const hang = vi.fn(() => promise)
     const run = await startRun([reply], { parts: parts(hang), plan: { actionsExecuted: 1 } })
     const driving = run.drive()
     await waitUntil('it waits', () => hang.mock.calls.length > 0)

@@ -4,6 +4,7 @@ import { startOpenServer } from '../../../testing/mcp/startOpenServer'
 import { signInAsAnn, startProtectedServer } from '../../../testing/mcp/startProtectedServer'
 import { notesDraft, openConnectors } from '../../../testing/openConnectors'
 import { waitUntil } from '../../../testing/waitUntil'
+import { withResolvers } from '../../../testing/withResolvers'
 import { personalMcp } from '../connection/connectionRecords'
 
 test('a sign-in is renewed once for all who need it, and ends when the user says so', async () => {
@@ -48,13 +49,8 @@ test('a sign-in is renewed once for all who need it, and ends when the user says
 /** A project's server, for which two accounts have a sign-in that is about to end. */
 const openShared = async () => {
   const { url, ...server } = await startOpenServer()
-  let letRenew = () => {}
-  server.waits.set(
-    '/token',
-    new Promise<void>((resolve) => {
-      letRenew = resolve
-    }),
-  )
+  const { promise: mayRenew, resolve: letRenew } = withResolvers()
+  server.waits.set('/token', mayRenew)
   const { origin, host } = new URL(url)
   const summary = { mcp_server_id: '1', mcp_server_name: 'Notes', mcp_server_auth: 'oauth' }
   const cacheWith = (mcp_server_url: string) =>

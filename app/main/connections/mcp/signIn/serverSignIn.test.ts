@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import { agreeAs, startOpenServer } from '../../../../testing/mcp/startOpenServer'
 import { openConnectors } from '../../../../testing/openConnectors'
 import { waitUntil } from '../../../../testing/waitUntil'
+import { withResolvers } from '../../../../testing/withResolvers'
 
 const fail: RequestListener = (_, response) => response.writeHead(500).end('{}')
 const DISTURBANCES: RequestListener[] = [
@@ -61,10 +62,7 @@ test('what a cancelled sign-in still brings is withdrawn', async () => {
   const { url, waits, asked } = await startOpenServer()
   const { signIn } = await openConnectors({ openExternal })
   const cancel = new AbortController()
-  let giveToken = () => {}
-  const given = new Promise<void>((resolve) => {
-    giveToken = resolve
-  })
+  const { promise: given, resolve: giveToken } = withResolvers()
   waits.set('/token', given)
   const cancelled = signIn({ url, name: '', signal: cancel.signal })
   await waitUntil('the token is asked for', () => asked('/token').length > 0)
