@@ -33,7 +33,7 @@ export const chatRow = (look: Look, { open, startRename, endRename, askToDelete 
   const isClosed = isLocked && !isCurrent
 
   return html`
-    <li class="chat" title=${project ? `${title}\nProject: ${project}` : title}>
+    <div class="chat" role="listitem" title=${project ? `${title}\nProject: ${project}` : title}>
       <button
         type="button"
         class="chat-btn"
@@ -61,7 +61,7 @@ export const chatRow = (look: Look, { open, startRename, endRename, askToDelete 
         })}
       </div>
       ${isRenaming ? nameField(chat.title, endRename) : nothing}
-    </li>`
+    </div>`
 }
 
 /** The field lies over its row. Whoever leaves it has finished. */
