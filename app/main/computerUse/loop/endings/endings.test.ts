@@ -78,14 +78,6 @@ test.each([
     requests: 5,
   },
   {
-    why: 'replies that were empty now and then',
-    steps: 2,
-    answers: [click, '', markStep(1), '', markStep(2), 'Done.'],
-    end: { kind: 'done', recordable: true },
-    statuses: 'done done',
-    requests: 6,
-  },
-  {
     why: 'words that leave open whether all steps are done',
     steps: 2,
     answers: [click, 'I cannot assist with that.', 'I cannot.'],

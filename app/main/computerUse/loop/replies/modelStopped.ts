@@ -35,7 +35,7 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
     return { end: await endAtGoal(drive, claim) }
   }
 
-  if (!hasMarkedAll && maySendBack(drive, reply)) {
+  if (!hasMarkedAll && maySendBack(drive, isUnfinished)) {
     nudges.stopped = { at: progress.replies, words }
     debug('cua.finishNudge', { at, of })
     emitStatus('Confirming the plan finished…', TURN_ETA_SECONDS)
@@ -79,10 +79,8 @@ const whyStopped = (
 /** A reply that broke off is no stop of the model: only two in a row are one. */
 const maySendBack = (
   { nudges, progress }: Pick<Drive, 'nudges' | 'progress'>,
-  { isUnfinished, message }: NormalizedResponse,
+  isUnfinished: boolean,
 ) => {
-  // Some models send an empty reply in the middle of their work, and go on when they are asked.
-  if (!isUnfinished && !message) return nudges.stopped?.at !== progress.replies - 1
   if (!isUnfinished) return nudges.unfinished++ === 0
   const isFirst = progress.brokenOffAt !== progress.replies - 1
   progress.brokenOffAt = progress.replies
