@@ -98,14 +98,6 @@ test.each([
     action: { type: 'wait' },
     inputActions: [{ type: 'wait', ms: 1000 }],
   },
-  {
-    summary: 'keypress 1+2',
-    action: { type: 'keypress', keys: ['1', '2'] },
-    inputActions: [
-      { type: 'keyTap', key: '1', afterMs: 250 },
-      { type: 'keyTap', key: '2', afterMs: 250 },
-    ],
-  },
   { summary: 'screenshot', action: { type: 'screenshot' }, inputActions: [] },
   {
     summary: 'zoom (10,20 300×200)',

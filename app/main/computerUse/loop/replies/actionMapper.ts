@@ -100,10 +100,7 @@ export const mapCuaActionToInputActions = (asked: unknown): Mapped => {
         withSettle('drag', { type: 'dragPath', path, modifiers }),
       )
     case 'keypress':
-      return mappedTo(
-        `keypress ${keys.join('+')}`,
-        ...chordsIn(keys).map((chord) => withSettle('keypress', lowerKeypress(chord))),
-      )
+      return mappedTo(`keypress ${keys.join('+')}`, withSettle('keypress', lowerKeypress(keys)))
     case 'type':
       return mappedTo(
         `type ${text.length} chars`,
@@ -159,10 +156,6 @@ export const lowerButton = (
       return { kind: 'click', button: 'left' }
   }
 }
-
-/** Without a modifier several keys are no chord, but pressed one after another, such as the digits of a date. */
-const chordsIn = (keys: string[]) =>
-  keys.length === 0 || keys.some(isModifier) ? [keys] : keys.map((key) => [key])
 
 /** One key with the modifiers that are held meanwhile. A lone modifier is the key, and held as well. */
 const lowerKeypress = (keys: string[]): InputAction => {
