@@ -53,9 +53,14 @@ test.each<[ComputerMemberName, ComputerMemberInput, CuaAction[]]>([
   expect(mapAnthropicAction(member, input, 1.5, 2)).toEqual(actions)
 })
 
-test('a place that is given as x and y is not taken for the one of the pointer', () => {
-  const [click] = mapAnthropicAction('left_click', { x: 10, y: 20 }, 1.5, 2)
-  expect(click).toEqual({ type: 'click', ...place, button: 'left' })
+test.each([
+  { input: { x: 10, y: 20 }, at: place },
+  { input: { coordinate, x: 0 }, at: place },
+  { input: { coordinate, x: null, y: null }, at: place },
+  { input: { x: null, y: null }, at: {} },
+])('a place may be given as x and y, where it is not given as offered: $input', (row) => {
+  const [click] = mapAnthropicAction('left_click', row.input, 1.5, 2)
+  expect(click).toEqual({ type: 'click', ...row.at, button: 'left' })
 })
 
 test('input that makes no sense does no harm', () => {

@@ -66,8 +66,8 @@ const MEMBERS = new Map<string, (asked: Asked) => CuaAction>(
 const readInput = (input: unknown, scale: Point) => {
   const given = InputSchema.parse(input ?? {})
   const { x, y } = given
-  const coordinate =
-    x === undefined && y === undefined ? given.coordinate : Coordinate.parse([x, y])
+  const isPlace = (x ?? y ?? null) !== null
+  const coordinate = given.coordinate ?? (isPlace ? Coordinate.parse([x, y]) : null)
   const toCapture = ([x, y]: [number, number]) => ({
     x: roundHalfUp(x * scale.x),
     y: roundHalfUp(y * scale.y),
