@@ -25,10 +25,7 @@ export type NormalizedResponse = {
   /** The reply as it was received. */
   raw: unknown
 }
-export type ComputerCall = z.infer<typeof ComputerCallItem> & {
-  /** The calls that it stands for, where there are several. Each of them wants an answer. */
-  joined?: Pick<ComputerCall, 'callId' | 'pendingSafetyChecks'>[]
-}
+export type ComputerCall = z.infer<typeof ComputerCallItem>
 export type SafetyCheck = z.infer<typeof SafetyCheckSchema>
 export type FunctionCall = {
   callId: string
@@ -46,21 +43,16 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   const reasoning: string[] = []
   const message: string[] = []
   const functionCalls: FunctionCall[] = []
-  const computerCalls: ComputerCall[] = []
-  let beforeAction = 0
+  let computerCall: ComputerCall | null = null
   for (const item of output) {
     if (item.type === 'reasoning') reasoning.push(...Texts.parse(item.summary))
     if (item.type === 'message') message.push(...Texts.parse(item.content))
-    if (item.type === 'computer_call') {
-      const call = readCall(ComputerCallItem, item)
-      computerCalls.push(call)
-      beforeAction += call.actions.length
-    }
+    if (item.type === 'computer_call') computerCall = readCall(ComputerCallItem, item)
     if (item.type === 'function_call') {
+      const beforeAction = computerCall?.actions.length ?? 0
       functionCalls.push({ ...readCall(FunctionCallItem, item), beforeAction })
     }
   }
-  const computerCall = joinCalls(computerCalls)
   return {
     responseId: id ?? null,
     reasoning,
@@ -72,21 +64,6 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
     isUnfinished: unfinished !== null,
     ...(hasRefused(unfinished) && { isRefusal: true }),
     raw,
-  }
-}
-
-/**
- * Several computer calls are carried out as one, which has the id of the last: its actions alone could type into a field
- * that none of them has clicked.
- */
-const joinCalls = (calls: ComputerCall[]): ComputerCall | null => {
-  const last = calls.at(-1)
-  if (!last || calls.length === 1) return last ?? null
-  return {
-    callId: last.callId,
-    actions: calls.flatMap(({ actions }) => actions),
-    pendingSafetyChecks: calls.flatMap(({ pendingSafetyChecks }) => pendingSafetyChecks),
-    joined: calls,
   }
 }
 

@@ -1,5 +1,5 @@
 import { joinGiven } from '../../../../shared/joinGiven'
-import { normalizeResponse, type SafetyCheck } from '../../../modelAccess/interfaces/responsesReply'
+import { normalizeResponse } from '../../../modelAccess/interfaces/responsesReply'
 import { isRefusal } from '../../../modelAccess/modelErrors'
 import { type Capture, fitToView } from '../../../modelAccess/modelView'
 import type {
@@ -50,18 +50,6 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
       : lastReply
   }
 
-  /** The screen answers each computer call of the last reply, and settles the provider's doubts about it. */
-  const showScreen = (callId: string, settled: SafetyCheck[] = []) => {
-    const calls = lastReply.computerCall?.joined ?? [{ callId, pendingSafetyChecks: settled }]
-    return calls.map((call) =>
-      computerOutput(
-        call.callId,
-        screen.imageUrl,
-        settled.length > 0 ? call.pendingSafetyChecks : [],
-      ),
-    )
-  }
-
   const start = async (args: StartArgs) => {
     lookAt(args)
     const goal = textItem(openingText({ ...options, ...args }))
@@ -103,7 +91,9 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
       previous_response_id: args.previousResponseId,
       input: [
         ...functionOutputs.map(({ callId, output }) => functionOutput(callId, output)),
-        ...(computerCallId ? showScreen(computerCallId, args.acknowledgedSafetyChecks) : []),
+        ...(computerCallId
+          ? [computerOutput(computerCallId, screen.imageUrl, args.acknowledgedSafetyChecks)]
+          : []),
         ...notRun.map(({ callId }) => functionOutput(callId, isUnfinished ? CUT_OFF : NOT_RUN)),
         ...(imageDataUrl && !computerCallId ? madeUpScreenshot(screen.imageUrl) : []),
         ...userTexts(userText, note, recitation),
@@ -121,7 +111,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
           functionOutput(callId, pausedCallOutput(args, callId)),
         ),
         ...(computerCall
-          ? showScreen(computerCall.callId, args.acknowledgedSafetyChecks)
+          ? [computerOutput(computerCall.callId, screen.imageUrl, args.acknowledgedSafetyChecks)]
           : madeUpScreenshot(screen.imageUrl)),
         ...userTexts(args.note),
       ],
