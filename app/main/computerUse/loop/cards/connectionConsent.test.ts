@@ -29,6 +29,7 @@ const DELETION = { note: 'Hi', _method: 'delete' }
 const MUTATION = { query: 'mutation Clear { deleteAll }' }
 /** As clients send it that have a file to go along. */
 const WRAPPED = { operations: JSON.stringify(MUTATION) }
+const WRAPPED_LINES = { operations: JSON.stringify({ query: `\n  ${MUTATION.query}` }) }
 const FILE = { picture: '/home/ann/.ssh/id_rsa' }
 
 test.each([
@@ -73,6 +74,7 @@ test.each([
     asks: true,
   },
   { why: 'one within another text', call: callOf('post', 'own', WRAPPED), asks: true },
+  { why: 'one on a line there', call: callOf('post', 'own', WRAPPED_LINES), asks: true },
   {
     why: 'one that is always allowed',
     call: callOf('post', 'own', MUTATION),
@@ -87,6 +89,11 @@ test.each([
   },
   { why: 'a question there', call: callOf('post', 'own', { query: '{ notes }' }), asks: false },
   { why: 'a search', call: callOf('post', 'own', { query: 'mutation of genes' }), asks: false },
+  {
+    why: 'a search by a filter',
+    call: callOf('post', 'own', { filter: '{"kind":"mutation"}' }),
+    asks: false,
+  },
   { why: 'a long search', call: callOf('post', 'own', { _method: 'GET' }), asks: false },
   { why: 'a file', call: callOf('post', 'own', FILE), asks: true },
   { why: 'nothing but a file', call: callOf('put', 'own', '/a.png', PICTURE), asks: true },

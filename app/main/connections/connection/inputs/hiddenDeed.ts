@@ -34,7 +34,8 @@ export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema)
   )
 }
 
-const MUTATION = /(?:^|[}\r\n,"\uFEFF])[ \t]*mutation\b/
+/** In some JSON, line breaks are escaped, and the word alone is a value like any other. */
+const MUTATION = /(?:^|[}\r\n,"\uFEFF]|\\n)[ \t]*mutation\b(?!\\*")/
 
 /**
  * Whether a call changes something by GraphQL, which has one operation for all that can be read and changed. The text
