@@ -12,6 +12,7 @@ const MOST_OUTPUT = 300
 
 /** When, where and of which type an event was. Which key it was never leaves the worker. */
 export type HookEvent = { type: number; x: number; y: number; at?: number }
+export type HookEvents = { started: []; input: [HookEvent] }
 export type HookMessage = { type: 'started' } | { type: 'input'; event: HookEvent }
 
 type Worker = { startedAt: number; startTimer: Timer; child?: ChildProcess }
@@ -28,8 +29,8 @@ type Dependencies = Clock & {
 }
 
 /**
- * Emits "input" for every event of mouse and keyboard on the whole computer. The hook's start may hang for
- * good, so it runs in a child process, which is replaced when it does.
+ * Emits "input" for every event of mouse and keyboard on the whole computer, from "started" on. The hook's start may
+ * hang for good, so it runs in a child process, which is replaced when it does.
  */
 export const createInputHookProcess = ({
   appPath,
@@ -43,7 +44,7 @@ export const createInputHookProcess = ({
   setTimer = setTimeout,
   clearTimer = clearTimeout,
 }: Dependencies) => {
-  const events = new EventEmitter<{ input: [HookEvent] }>()
+  const events = new EventEmitter<HookEvents>()
   let worker: Worker | undefined
   let attempt = 0
 
@@ -82,6 +83,7 @@ export const createInputHookProcess = ({
       if (message.type === 'started') {
         clearTimer(present.startTimer)
         debug('input.hookStarted', { ms: now() - present.startedAt, attempt })
+        events.emit('started')
       }
     })
     child.on('exit', (code) => {
