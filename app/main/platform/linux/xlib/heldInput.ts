@@ -27,7 +27,8 @@ export const listHeldInput = () => {
 /** The codes of the keys that the user holds. */
 export const listUsersKeys = () => listUsersKeyboards().flatMap(({ id }) => readHeld(id))
 
-export const isAnyKeyDown = () => listUsersKeys().length > 0 || listHeldInput().keys.length > 0
+/** The codes of all keys that are down, whoever presses them. */
+export const listKeysDown = () => [...listUsersKeys(), ...listHeldInput().keys]
 
 /** Lets go of what a program still pressed when it was killed. */
 export const releaseHeldInput = () => {
