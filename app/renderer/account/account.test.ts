@@ -173,6 +173,7 @@ test('what is typed into the settings goes with its account', async () => {
   await byMouse('button', 'Settings')
   for (const place of typed) expect(await fill(place)).toBe('')
   await press('Escape')
+  await dialog('Settings').waitFor({ state: 'hidden' })
 })
 
 test('a sign-out that waits for the service says so', async () => {
@@ -222,6 +223,7 @@ test('out of credits, whoever is in the settings stays there, and no sentence ad
   await dialog('Settings').waitFor()
   expect(added).toBe(0)
   await type('Escape')
+  await dialog('Settings').waitFor({ state: 'hidden' })
 })
 
 test('whoever closes the news of empty credits and writes on at once has read it', async () => {

@@ -221,4 +221,5 @@ test('the dialog comes over no page to which its user has gone on', async () => 
   await button('+ Schedule a task').click()
   await editor.waitFor()
   await press('Escape')
+  await editor.waitFor({ state: 'hidden' })
 })

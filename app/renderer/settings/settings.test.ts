@@ -172,9 +172,11 @@ test('what was typed and left is saved by no later Save, and is not the model in
   await page.getByTitle('Model').click()
   await model.fill('gpt-9')
   await press('Escape')
+  await model.waitFor({ state: 'hidden' })
   await page.getByTitle('Model').click()
   expect(await model.inputValue()).toBe('')
   await press('Escape')
+  await model.waitFor({ state: 'hidden' })
 })
 
 test('everybody can use each of the tabs', async () => {
