@@ -6,7 +6,7 @@ import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
-import { waitUntil } from '../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
 
 const { desktop, stores, shell, open, nextStep, end } = await startMainPage()
@@ -132,6 +132,17 @@ test('whoever has closed it with Escape can open it again at once', async () => 
   await dialog.waitFor()
   await press('Escape')
   await isClosed()
+})
+
+test('whoever has closed it by mouse can write on where they were', async () => {
+  const message = page.getByRole('textbox', { name: 'Message' })
+  await message.fill('Buy bred')
+  await press('Left')
+  await openSettings()
+  await dialog.getByRole('button', { name: 'Close' }).click()
+  await isClosed()
+  const isWritten = async () => /^Buy brea+d$/.test(await message.inputValue())
+  await actUntil('the letter is there', () => type('a'), isWritten)
 })
 
 test.each([
