@@ -21,8 +21,10 @@ export const watchForTyping = () => {
   const look = () => {
     if (asking.length === 0) return
     const down = keysDown()
-    asking = asking.filter((key) => down.includes(key))
-    start = performance.now()
+    // Who presses another key meanwhile is typing, such as in capitals.
+    const isTyping = down.some((key) => !asking.includes(key))
+    asking = isTyping ? [] : down
+    if (!isTyping) start = performance.now()
   }
   const follow = async () => {
     for (; asking.length > 0; look()) await sleep(LET_GO_POLL_MS, null, { ref: false })
