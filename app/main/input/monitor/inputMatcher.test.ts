@@ -16,6 +16,7 @@ const see =
   (kind: InputKind, ...at: number[]) =>
   (matcher: Matcher) =>
     matcher.observe(kind, place(at))
+const rest = (x: number, y: number) => (matcher: Matcher) => matcher.notePointer({ x, y })
 const press = (matcher: Matcher) => matcher.observe('button', { x: 10, y: 10 }, true)
 const grace = (matcher: Matcher) => matcher.grace()
 const beginUnasked = (matcher: Matcher) => matcher.reset({ isAsked: false })
@@ -92,6 +93,15 @@ test.each<{ why: string; steps: Step[]; fromStart?: boolean }>([
       [12, see('move', 100, 100), 'ours'],
       [500, see('move', 160, 140), 'interrupt'],
       [2000, see('move', 165, 143), 'jitter'],
+    ],
+  },
+  {
+    why: 'a pointer that is found elsewhere was moved by nobody yet',
+    steps: [
+      [0, see('move', 100, 100), 'jitter'],
+      [0, rest(900, 700)],
+      [10, see('move', 905, 700), 'jitter'],
+      [600, see('move', 960, 740), 'interrupt'],
     ],
   },
   {

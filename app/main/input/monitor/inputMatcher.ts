@@ -159,5 +159,14 @@ export const createInputMatcher = ({
     return 'interrupt'
   }
 
-  return { reset, expect, expectDuring, grace, observe }
+  /**
+   * Until it moves, no event tells where the pointer is, and its first jump would pass for jitter. That it is elsewhere
+   * than before says nothing: while a hook is replaced, the agent's own moves have no echo.
+   */
+  const notePointer = (place: Point) => {
+    pointer = place
+    anchor = undefined
+  }
+
+  return { reset, expect, expectDuring, grace, observe, notePointer }
 }

@@ -52,11 +52,6 @@ export const createInputMonitor = ({
     matcher.observe(kind, place, type === EVENT_MOUSE_PRESSED, at)
   }
 
-  /** Until it moves, no event tells where the pointer is, and its first jump would pass for jitter. */
-  const notePointer = (place: Point) => {
-    if (armed) matcher.observe('move', place)
-  }
-
   /** Whatever the agent typed would go to the locker, be it a password. */
   const lookForLock = () => {
     if (armed && isScreenLocked()) options.onInterrupt({ source: 'lock' })
@@ -122,7 +117,7 @@ export const createInputMonitor = ({
     expect,
     during,
     grace,
-    notePointer,
+    notePointer: matcher.notePointer,
     lookForLock,
     noteWake,
   }
