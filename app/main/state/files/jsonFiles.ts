@@ -3,6 +3,7 @@ import { closeSync, fsyncSync, mkdirSync, openSync, statSync, writeFileSync } fr
 import { mkdir, open, readdir, writeFile } from 'node:fs/promises'
 import { basename, dirname, join, resolve } from 'node:path'
 import { createQueues } from '../../../shared/queues'
+import { parseJson } from '../../platform/parseJson'
 import { asSaveError } from './diskErrors'
 import { readBytes, removeFile, removeFileSync, renameOver, renameOverSync } from './filesInUse'
 
@@ -30,8 +31,6 @@ export const parseFile = <Value>(path: string, text: string): Value => {
     throw new SyntaxError(`The file ${basename(path)} is damaged: it holds no valid JSON.`)
   }
 }
-/** Some editors put a byte order mark first, which is no JSON. */
-export const parseJson = (text: string) => JSON.parse(text.replace(/^\uFEFF/, ''))
 
 /** The text of a file, or null when there is none. */
 export const readText = async (path: string) =>
