@@ -134,7 +134,7 @@ const Token = z
   .union([z.string().min(1), z.number()])
   .optional()
   .catch(undefined)
-/** Servers on the user's own computer may answer no more. A single word is no reason for anybody. */
+/** All that some servers on the user's own computer tell of an error. A single word would explain it to nobody. */
 const Sentence = z.string().regex(/\s/)
 const RefusalSchema = z
   .object({
