@@ -34,11 +34,7 @@ export const createRunConnections = ({ lists, projects, debug }: Dependencies) =
     return []
   }
 
-  const forRun = async ({
-    owner,
-    offScreen = [],
-    ...chat
-  }: ChatScope & { offScreen?: OffScreen }) => {
+  const forRun = async ({ owner, offScreen, ...chat }: ChatScope & { offScreen?: OffScreen }) => {
     const ofProjects = await readOperations(lists.listOfProjects(chat))
     return [...ofProjects, ...(await lists.listOwn(owner))]
       .map((connection) => withoutOffScreen(offScreen, connection))
