@@ -7,26 +7,32 @@ import { parseEditedJson } from './editedJson'
 import { writeTextAtomicSync } from './jsonFiles'
 
 type OwnFile = { path: string; text: string; debug?: Debug }
-type Usable<Content> = {
-  isUsable: (content: unknown) => content is Content
+type Usable<Content> = { isUsable: (content: unknown) => content is Content }
+type Rescue<Content> = {
   /** What is left without the odd entries, or null if that is nothing. One of them must not cost the others. */
   usablePart?: (content: unknown) => Content | null
 }
 
 /**
- * What a file of ours holds. Of one that is damaged, or that its user has edited, it is what can still be used, or null.
- * The next save replaces such a file, so a copy stays beside it.
+ * What a file of ours holds, or null if it is damaged, or written by another version. The next save replaces such a
+ * file, so a copy stays beside it.
  */
-export const parseOrKeepCopy = <Content>({
-  isUsable,
-  usablePart = () => null,
-  ...file
-}: OwnFile & Usable<Content>) => {
+export const parseWhole = <Content>({ isUsable, ...file }: OwnFile & Usable<Content>) => {
   const content = attempt(parseJson, file.text)
   if (isUsable(content)) return content
   keepCopy(file)
-  const rest = content ?? attempt(parseEditedJson, file.text)
-  return isUsable(rest) ? rest : usablePart(rest)
+  return null
+}
+
+/** The same, but of a file that is damaged, or that its user has edited, it is what can still be used. */
+export const parseOrKeepCopy = <Content>({
+  usablePart = () => null,
+  ...file
+}: OwnFile & Usable<Content> & Rescue<Content>) => {
+  const whole = parseWhole(file)
+  if (whole !== null) return whole
+  const rest = attempt(parseJson, file.text) ?? attempt(parseEditedJson, file.text)
+  return file.isUsable(rest) ? rest : usablePart(rest)
 }
 
 /** The name comes from the content, so that the same file is copied only once. */

@@ -7,7 +7,7 @@ import type { Conversation, ConversationEntry } from '../../../shared/records/co
 import { type Debug, summarizeError } from '../debugLog'
 import { removeFile } from '../files/filesInUse'
 import { readJson, readText, writeJsonAtomic } from '../files/jsonFiles'
-import { parseOrKeepCopy } from '../files/keptCopies'
+import { parseWhole } from '../files/keptCopies'
 import { entryOf, isConversationId, isPristine } from './conversationRules'
 
 export type IndexEntry = ConversationEntry & {
@@ -35,7 +35,8 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
   const readUsable = async () => {
     const text = await readText(indexPath)
     if (text === null) return null
-    return parseOrKeepCopy({ path: indexPath, text, isUsable, debug })?.conversations ?? null
+    // The chats tell more surely than what is left of it, which may lack whose a chat is.
+    return parseWhole({ path: indexPath, text, isUsable, debug })?.conversations ?? null
   }
   const updateIndex = (change: Change) =>
     indexQueues(indexPath, async () => {

@@ -189,6 +189,12 @@ test('what a page asks for wrongly touches no file', async () => {
 
 test.each([
   ['damaged', 1, (path: string) => writeFileSync(path, '{"conversations":[{"id"')],
+  [
+    'partly overwritten',
+    1,
+    (path: string) =>
+      writeFileSync(path, readFileSync(path, 'utf8').replaceAll('owner', '\0'.repeat(5))),
+  ],
   ['missing', 0, (path: string) => rmSync(path)],
 ])('a %s index costs no chat, and a damaged chat only itself', async (_, copies, harm) => {
   const { storage, clock, indexPath, conversationsDir, pathOf, readIndex } = await openStorage()
