@@ -119,6 +119,25 @@ test('a run gets all operations that it may call, but those that the user wants 
   expect(asked).toHaveLength(2)
 })
 
+test('a run calls what its user has changed meanwhile as it is by now, and nothing that is unticked or gone', async () => {
+  const { forRun, stillThere, savePersonalApi, removePersonal, todo, notes } = await open()
+  const begun = await forRun(chat)
+  const tasks = {
+    get: { operationId: 'list', ...READS },
+    post: { operationId: 'add', ...NOT_TICKED },
+  }
+  const changed = { api_base_url: 'https://new.example', api_spec: { paths: { '/tasks': tasks } } }
+  await savePersonalApi(owner, { ...todoDraft, ...changed }, { id: todo.id })
+  await removePersonal(owner, notes.id)
+  const present = await stillThere(owner, begun)
+  expect(namesOf(present)).toEqual({
+    'Home/Shop': 'list,order',
+    'Mac/Music': 'play',
+    'My connections/Todo': 'list',
+  })
+  expect(present.at(-1)?.host).toBe('new.example')
+})
+
 test('the settings list all that the user has, and where a key would be sent', async () => {
   const { listAll, todo, notes } = await open()
   const rows = await listAll(chat)

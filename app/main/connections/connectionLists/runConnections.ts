@@ -41,11 +41,13 @@ export const createRunConnections = ({ lists, projects, debug }: Dependencies) =
       .filter(({ ops }) => ops.length > 0)
   }
 
-  /** The connections of a run that still exist: the user can remove their own at any time. */
+  /** The connections of a run as they are by now: the user can change and remove their own at any time. */
   const stillThere = async (owner: string, connections: Connection[]) => {
     const own = await lists.listOwn(owner)
-    return connections.filter(
-      ({ access, ref }) => access !== 'personal' || own.some((known) => known.ref === ref),
+    return connections.flatMap((connection) =>
+      connection.access === 'personal'
+        ? own.filter(({ ref }) => ref === connection.ref)
+        : [connection],
     )
   }
 

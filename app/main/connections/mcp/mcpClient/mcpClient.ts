@@ -87,6 +87,7 @@ export const createMcpClient = ({
   }
 
   const client = {
+    url,
     /** Opens another session. Nobody has to: the first request does so. */
     initialize: async (signal?: AbortSignal) => {
       const { protocolVersion, serverInfo } = await orStopped(open(signal), signal)
