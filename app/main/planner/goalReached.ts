@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { joinGiven } from '../../shared/joinGiven'
+import { mayHaveActed } from '../../shared/mayHaveActed'
 import type { Plan } from '../../shared/records/plan'
 import type { ModelRequest } from '../modelAccess/callModel'
 import { isStop } from '../modelAccess/modelErrors'
@@ -67,15 +68,17 @@ const VerdictSchema = z.object({ reached: z.boolean(), missing: z.string().optio
 
 const describeEnd = ({ plan, message }: Ended) => {
   const lines = plan.steps.flatMap(({ activities }) =>
-    activities.flatMap(({ kind, label, status }) =>
-      kind === 'tool' && status === 'done' ? `- ${label}` : [],
-    ),
+    activities.flatMap(({ kind, label, status, isDeed }) => {
+      if (kind !== 'tool') return []
+      if (status === 'done') return `- ${label}`
+      return isDeed ? `- ${label} (may have been done all the same)` : []
+    }),
   )
   return joinGiven(
     [
       `The goal: ${runGoal(plan)}`,
       stepRundown(plan),
-      plan.hasActed ? 'What the agent did:' : 'The agent has changed nothing on the computer:',
+      mayHaveActed(plan) ? 'What the agent did:' : 'The agent has changed nothing on the computer:',
       lines.slice(-MAX_LINES).join('\n') || '(nothing)',
       `Its last words: ${message}`,
       'Return the JSON now.',

@@ -127,10 +127,17 @@ test.each<{ result: AgentStepResult | Error; shown: object }>([
   expect([state.busy.value, state.doing.value, state.pending.value]).toEqual([false, null, []])
 })
 
-test('the goal of a run that has failed on its way is not offered once more', async () => {
+const inDoubt = examplePlan()
+inDoubt.steps[0]?.activities.push({
+  ...{ id: 'act_0', kind: 'tool', label: 'API · Bank.pay → 504', status: 'failed', isDeed: true },
+})
+test.each([
+  { what: 'has acted', changes: { hasActed: true } },
+  { what: 'may have paid by a call', changes: { steps: inDoubt.steps } },
+])('the goal of a failed run that $what is not offered once more', async ({ changes }) => {
   const { state, send } = await openChat([{ ok: false, error: 'OpenAI error (401)' }])
   send('Pay the invoice')
-  const plan = examplePlan({ approved: true, status: 'running', hasActed: true })
+  const plan = examplePlan({ approved: true, status: 'running', ...changes })
   state.openChat.value = { ...(state.openChat.value as Conversation), plan }
   await whenIdle(state)
   expect([state.error.value?.text, state.draft.value.text]).toEqual(['OpenAI error (401)', ''])

@@ -184,17 +184,24 @@ test.each<{ what: string; reply: ModelAnswer; failedIndex?: number; hasActed: bo
 
 test('nobody reads that nothing was changed by a call that may have gone through', async () => {
   const call = async () => ({ ok: false, status: 504, ms: 7, label: '', output: 'HTTP 504' })
+  const read: string[] = []
   const run = await startRun([{ calls: [callApi] }, 'I do not know.', 'I cannot find out.'], {
     settings: { autonomousMode: true },
-    parts: { user: { connectors: exampleConnectors({ call }) } },
+    parts: {
+      models: {
+        requestStructuredJson: async ({ schema, userText }) => {
+          read.push(userText)
+          const obj = { reached: false }
+          return { ok: true, data: schema.parse(obj), obj, raw: '', repaired: false }
+        },
+      },
+      user: { connectors: exampleConnectors({ call }) },
+    },
   })
   expect(await run.drive()).toMatchObject({ outcome: 'handback' })
-  expect(
-    run.chat
-      .read()
-      .messages.map(({ text }) => text)
-      .join(),
-  ).not.toContain('Nothing was')
+  read.push(...run.chat.read().messages.map(({ text }) => text))
+  expect(read.join()).toContain('(may have been done all the same)')
+  expect(read.join()).not.toMatch(/Nothing was|has changed nothing/)
 })
 
 test.each([
