@@ -1,6 +1,7 @@
 import { z } from 'zod'
 import { asOf, type ChangeCount, createChangeCount } from '../../shared/asOf'
 import { readable } from '../../shared/lists'
+import { createQueues } from '../../shared/queues'
 import { type ScheduledTask, ScheduledTaskSchema } from '../../shared/records/schedule'
 import type { ServiceFailure } from '../../shared/records/serviceFailure'
 import { createAskService } from '../account/askService'
@@ -111,6 +112,9 @@ export const createVelmoSchedulesController = ({
     return { ok: true }
   }
 
+  /** What is saved or removed last is what holds, however slowly the service takes what came before. */
+  const inOrder = createQueues()
+
   const clear = async () => {
     await cache.clear()
     debug('velmoSchedules.cleared', {})
@@ -123,10 +127,11 @@ export const createVelmoSchedulesController = ({
   return {
     sync,
     load: cache.load,
-    save,
+    save: (change: ScheduleChange) =>
+      inOrder(change.scheduledTaskId ?? meaningOf(change), () => save(change)),
     /** Whether the service may have saved such a new schedule, and only its answer was lost. */
     mayBeSaved: (fields: Meaning) => lostAnswers.isLost(meaningOf(fields)),
-    remove,
+    remove: (id: string) => inOrder(id, () => remove(id)),
     clear,
     status,
   }
