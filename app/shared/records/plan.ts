@@ -1,5 +1,4 @@
 import type { RunCategory } from '../runCategories'
-import type { FrontWindow } from './frontWindow'
 import type { PendingFacts } from './pendingFacts'
 import type { RunReport } from './runReport'
 import type { RunStage } from './runStage'
@@ -53,8 +52,6 @@ type RunProgress = {
   launched: { app: string; ok: boolean; matched: boolean }
   browser: string
   activeApp: string
-  /** Without computer use, the window for which the user is asked to allow something. */
-  heldFor: FrontWindow | null
   pendingFacts: PendingFacts
   skillDraft: SkillDraft
   interruptedAt: string

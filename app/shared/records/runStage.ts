@@ -14,6 +14,8 @@ export type PausePayload =
   | { connectorApproval: ConnectorApproval }
   | { capContinue: { summary: string } }
   | PendingBatch
+  /** Without computer use, the page alone keeps the actions. This is the window in front, for which they were meant. */
+  | { heldFor: FrontWindow | null }
 
 /** A saved login, and the window in front, for which the user has not allowed it yet. */
 export type CredentialDestination = {

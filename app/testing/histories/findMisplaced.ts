@@ -29,7 +29,7 @@ export const findUnended = async (folder: string, people: Set<Person>) =>
     if (plan?.status !== 'running' || !people.has(personOf(owner))) return []
     // The card of a run from before has ended with the program.
     const isToday = Date.parse(plan.warehouse?.startedAt ?? '') >= performance.timeOrigin
-    const isWaiting = isToday && (plan.cua?.status === 'awaiting_approval' || plan.heldFor)
+    const isWaiting = isToday && plan.cua?.status === 'awaiting_approval'
     return isWaiting ? [] : [`a run of "${owner}" has no end: ${textOf(plan)}`]
   })
 

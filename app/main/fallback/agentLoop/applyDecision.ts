@@ -112,7 +112,8 @@ const holdAction = async (
   addStepActivities(step, [
     { kind: 'control', label: `Awaiting approval: ${label}`, status: 'running' },
   ])
-  plan.heldFor = await askedAbout(desk)
+  const heldFor = await askedAbout(desk)
+  plan.cua = { status: 'awaiting_approval', responseId: null, heldFor }
   await chat.savePlan(plan)
   debug('agent.needsApproval', { step: currentIndex, tool: action.type })
   await chat.note(`Step ${currentIndex + 1} ("${step.title}") needs approval before it runs.`)

@@ -17,7 +17,10 @@ test('what deletes something is done once the user has allowed it', async () => 
   expect(await agent.step({ approvePlan: true })).toEqual(held)
   expect(agent.acts).toEqual([])
   expect(agent.runState.driveMode()).toBeNull()
+  // After a crash, too, it is known that the run waited for its user.
+  expect((await agent.readChat()).plan?.cua).toMatchObject({ status: 'awaiting_approval' })
   expect(await agent.step(answer)).toEqual({ ok: true, kind: 'done' })
+  expect((await agent.readChat()).plan?.cua).toBeNull()
   expect(agent.acts).toMatchObject([{ actions: [empty] }])
   expect(await agent.step(answer)).toEqual({
     ok: false,
