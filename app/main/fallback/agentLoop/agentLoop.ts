@@ -9,13 +9,15 @@ const TOO_MANY_STEPS = 'I took too many steps without finishing. Stopping so you
 
 /**
  * Carries out a chat's running plan without computer use: on each picture of the screen the model calls one function,
- * and says in words what it wants to click.
+ * and says in words what it wants to click. What the user has allowed at a card is done first.
  */
-export const driveFallback = async (run: FallbackRun): Promise<AgentStepResult> => {
-  const hasModel = run.settingsState.provider === 'openai'
-  if (!hasModel && !run.decideAction) return endForProvider(run.chat)
+export const driveFallback = async (
+  run: FallbackRun,
+  doFirst: (run: FallbackRun) => Promise<void> = async () => {},
+): Promise<AgentStepResult> => {
   let isOver = false
-  const working = driveToEnd(whileLasting(run, () => isOver))
+  const lent = whileLasting(run, () => isOver)
+  const working = doFirst(lent).then(() => driveToEnd(lent))
   const end = await unlessLeftBehind(run, working).catch((error) => {
     if (run.models.runStop.isRunStopped()) return null
     throw error
@@ -25,7 +27,8 @@ export const driveFallback = async (run: FallbackRun): Promise<AgentStepResult> 
 }
 
 const driveToEnd = async (run: FallbackRun): Promise<AgentStepResult> => {
-  const { chat, models, debug } = run
+  const { chat, models, settingsState, decideAction, debug } = run
+  if (settingsState.provider !== 'openai' && !decideAction) return endForProvider(chat)
   const lookAndAct = createLookAndAct(run)
 
   for (let calls = 0; ; calls++) {

@@ -76,24 +76,39 @@ test.each<{
   when: string
   stopsIn?: 'request'
   outcomes?: FallbackOptions['outcomes']
-  failed: number
+  target?: string
+  failed?: number
 }>([
-  { when: 'while the model thinks', stopsIn: 'request', failed: 0 },
-  { when: 'while something is done', outcomes: ['Stop'], failed: 0 },
-  { when: 'while something is done that knows of none', outcomes: ['Stop unheard'], failed: 0 },
-  { when: 'while something allowed is done', outcomes: ['Stop'], failed: 1 },
-])('a Stop $when ends the run', async ({ stopsIn, outcomes, failed }) => {
+  { when: 'while the model thinks', stopsIn: 'request' },
+  { when: 'while something is done', outcomes: ['Stop'] },
+  { when: 'while something is done that knows of none', outcomes: ['Stop unheard'] },
+  {
+    when: 'while something allowed is done',
+    outcomes: ['Stop'],
+    target: 'Empty Trash',
+    failed: 1,
+  },
+  {
+    when: 'while something allowed is done that knows of none',
+    outcomes: ['Stop unheard'],
+    target: 'Empty Trash',
+  },
+])('a Stop $when ends the run', async ({ stopsIn, outcomes, target = 'Save', failed = 0 }) => {
   const agent = await startFallback({
     drive: () => {
       if (stopsIn) agent.runState.requestStop()
-      return click(failed ? 'Empty Trash' : 'Save')
+      return click(target)
     },
     outcomes,
   })
   const first = await agent.step({ approvePlan: true })
-  expect(failed ? await agent.step(answer) : first).toEqual({ ok: true, kind: 'message' })
+  const isHeld = first.ok && first.kind === 'needsApproval'
+  expect(isHeld ? await agent.step(answer) : first).toEqual({ ok: true, kind: 'message' })
   const { plan, lines, last } = await agent.readChat()
   expect([plan?.status, last]).toEqual(['blocked', 'assistant: Stopped.'])
   expect(lines.filter((line) => line.includes('Action failed'))).toHaveLength(failed)
   expect(agent.requests).toHaveLength(1)
+  // What was cut off does not pass for done.
+  const tools = plan?.steps[0]?.activities.filter(({ kind }) => kind === 'tool') ?? []
+  expect(tools.map(({ status }) => status)).toEqual(outcomes ? ['failed'] : [])
 })

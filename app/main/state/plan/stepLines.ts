@@ -11,8 +11,8 @@ export const currentStep = ({ steps, currentIndex }: Pick<Plan, 'steps' | 'curre
 export const settleLines = ({ steps }: Pick<Plan, 'steps'>) => {
   for (const line of steps.flatMap(({ activities }) => activities)) {
     const isOpen = line.status === 'running' || line.status === 'paused'
-    // Nobody has heard what came of a deed that was cut off.
-    if (isOpen) line.status = line.isDeed ? 'failed' : 'done'
+    // Nobody has heard what came of a tool that was cut off.
+    if (isOpen) line.status = line.kind === 'tool' ? 'failed' : 'done'
   }
 }
 
