@@ -469,12 +469,14 @@ test('no window moves after a Stop while a model looks', async () => {
   expect(orders).toEqual(['raise Notes', 'maximize Notes'])
 })
 
-test('the log knows neither what was typed nor what an address asks for', async () => {
+test('the log knows neither what was typed, nor what an address asks for, nor a code on the screen', async () => {
   const { run, logged } = await startRun({ platform: 'win32', running: ['Notes', 'Edge'] })
   await run([openShop])
   await run([openShop, type('pass word'), { type: 'keyTap', key: 'x' }])
+  await run([aimClick('The code is 482913')])
   const log = JSON.stringify(logged)
+  expect(log).toContain('"pointer.acquire')
   expect(log).toContain('"https://shop.test/cart"')
   expect(log).toContain('"typeText (9 chars)","keyTap"]')
-  expect(log).not.toMatch(/k1|k2|pass word|"x"/)
+  expect(log).not.toMatch(/k1|k2|pass word|"x"|482913/)
 })

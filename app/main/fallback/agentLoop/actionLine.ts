@@ -3,6 +3,7 @@ import { describeAction, describePrimitives } from '../../input/activityLog'
 import type { Chat } from '../../runParts/chat'
 import type { OperationResult } from '../../runParts/desk'
 import { addStepActivities, currentStep } from '../../state/plan/stepLines'
+import { loggedModelText } from '../../state/secretPatterns'
 import type { FallbackRun } from './fallbackRun'
 
 type Action = { type: string }
@@ -37,7 +38,7 @@ export const settleAction = async (
   { plan, line, outcome, advice }: Report,
 ) => {
   if (!outcome.ok && outcome.absent) {
-    debug('agent.targetMissed', { step: plan.currentIndex, error: outcome.error })
+    debug('agent.targetMissed', { step: plan.currentIndex, error: loggedModelText(outcome.error) })
   }
   const { note: words, ...told } = describeOutcome(outcome, advice)
   if (line) {
