@@ -74,7 +74,8 @@ export const startFallback = async ({
             const isStop = typeof outcome === 'string'
             if (isStop) agent.runState.requestStop()
             if (outcome === 'Stop unheard') return new Promise<never>(() => {})
-            if (isStop || outcome instanceof Error) throw new Error('cut short')
+            if (isStop) throw new Error('cut short')
+            if (outcome instanceof Error) throw outcome
             return outcome
           },
         },

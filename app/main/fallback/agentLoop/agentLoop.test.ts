@@ -101,8 +101,8 @@ test.each<{ what: string; turn: ModelAnswer; outcome?: OperationResult | Error; 
   {
     what: 'wants what the system cannot do',
     turn: call('newTab'),
-    outcome: new Error(),
-    told: 'Action failed: cut short',
+    outcome: new Error('no keys'),
+    told: 'Action failed: no keys',
   },
 ])('a model that $what is told so, and goes on', async ({ turn, outcome, told }) => {
   const agent = await startFallback({ drive: [turn, stepDone], outcomes: outcome && [outcome] })

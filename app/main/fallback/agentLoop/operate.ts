@@ -30,6 +30,9 @@ export const operate = async (
     }
     return outcome
   } catch (error) {
+    // What a launch or a click is made of is done in turn, and its first part may have changed something.
+    const { failedIndex = 0 }: { failedIndex?: number } = Object(error)
+    if (failedIndex > 0 && actions.some(isDeed)) plan.hasActed = true
     // The system may have no keys for an action.
     return { ok: false, error: whyNotDone(error) }
   }
