@@ -183,6 +183,9 @@ export const createTurnTaking = ({
   const noteLook = () => {
     isAsSeen = asOf(agentTurns.read)
   }
+  const lookAgain = () => {
+    isAsSeen = () => false
+  }
 
   /** Waits for the end of the user's turn. The state may have changed again by the time the caller goes on. */
   const whenAiActs = () =>
@@ -223,6 +226,8 @@ export const createTurnTaking = ({
     agentTurn: agentTurns.read,
     /** To be called when the agent begins to look at the screen, for what it decides from then on. */
     noteLook,
+    /** To be called when the screen may have changed in the agent's own turn, as while the computer slept. */
+    lookAgain,
     /** Null while the agent may act. After each turn of the user it has to look first: anything may have changed. */
     abortReason: (): AbortReason | null => {
       if (state !== 'ai') return state

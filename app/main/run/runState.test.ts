@@ -197,9 +197,9 @@ test('the loop without computer use is stopped by what the user does', () => {
   const shown = takeCalls().findLast(([called]) => called === 'overlay')
   expect(shown).toEqual(['overlay', 'ai', { stopHotkey: CHORD, endsOnInput: true }])
   expect(runState.driveMode()).toBe('legacy')
-  // A computer that has slept goes on where it was.
+  // On a computer that has slept it goes on, once it has looked again.
   runState.onHumanInput({ source: 'wake' })
-  expect(turn.state()).toBe('ai')
+  expect([turn.state(), turn.abortReason()]).toEqual(['ai', 'human'])
   runState.onHumanInput({ source: 'button', at: { x: 1, y: 2 } })
   expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])
 })

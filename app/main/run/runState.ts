@@ -16,7 +16,10 @@ export type DriveMode = 'cua' | 'legacy'
 
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret'>
-  turn: Pick<TurnTaking, 'arm' | 'disarm' | 'stop' | 'interrupt' | 'compose' | 'state'>
+  turn: Pick<
+    TurnTaking,
+    'arm' | 'disarm' | 'stop' | 'interrupt' | 'compose' | 'lookAgain' | 'state'
+  >
   monitor: Pick<InputMonitor, 'arm' | 'disarm' | 'grace'>
   input: Pick<InputController, 'restoreClipboard'>
   stopHotkey: StopHotkey
@@ -136,8 +139,8 @@ export const createRunState = ({
   const onHumanInput = ({ source, at }: InterruptEvent) => {
     // Without computer use, a run cannot wait for the user and then go on.
     if (driveMode === 'legacy') {
-      // Nobody has touched anything yet.
-      if (source === 'wake') return
+      // Nobody has touched anything yet, but what the model saw is long gone.
+      if (source === 'wake') return turn.lookAgain()
       isTakenOver = true
       return requestStop({ byUser: false })
     }

@@ -49,6 +49,20 @@ test('a plan is done step by step, in the application that it is about', async (
   expect(agent.requests[2]?.text).toContain('\nAssistant: I open it.\nTool: Step 1 done: I see it.')
 })
 
+test('what the model wanted before the computer slept is not done, since it has to look again', async () => {
+  let replies = 0
+  const agent = await startFallback({
+    drive: () => {
+      replies += 1
+      if (replies === 1) agent.runState.onHumanInput({ source: 'wake' })
+      return replies < 3 ? click(`Send ${replies}`) : stepDone
+    },
+  })
+  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
+  expect(agent.acts).toMatchObject([{ actions: [{ target: 'Send 2' }] }])
+  expect(agent.requests[1]?.text).toContain('Action failed: The computer has slept')
+})
+
 test('the model is told all that a saved task says', async () => {
   const task = { task_id: '1', name: 'Ops/Report', instructions: 'Send it to ann@velmo.test' }
   const agent = await startFallback({ drive: [stepDone], task })

@@ -37,6 +37,7 @@ export const createLookAndAct = (run: FallbackRun) => {
     const progress = `Step ${currentIndex + 1} of ${steps.length}: ${step.title}`
     emitStatus(progress, PLAN_STEP_ETA_SECONDS)
 
+    desk.turn.noteLook()
     const capture = await desk.captureScreenshot({ conversationId: chat.id })
     if (!capture.ok) return endWithoutPicture(chat, plan, capture.error)
     const { dataUrl: imageDataUrl, geometry } = capture

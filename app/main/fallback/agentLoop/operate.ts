@@ -3,6 +3,7 @@ import type { Plan } from '../../../shared/records/plan'
 import { appInFront } from '../../desk/appInFront'
 import { whyNotDone } from '../../input/desktopPrimitives'
 import { isDeed } from '../../input/inputAction'
+import { createTurnCheck, RunAborted } from '../../input/turnTaking'
 import type { Point } from '../../platform/desktop'
 import type { OperationResult } from '../../runParts/desk'
 import type { FallbackRun } from './fallbackRun'
@@ -15,6 +16,7 @@ export const operate = async (
   lastClick?: Point,
 ): Promise<OperationResult> => {
   try {
+    createTurnCheck(desk.turn)()
     const outcome = await desk.executeInputActions(chat.id, actions, {
       focusApp: plan.activeApp ?? null,
       previousLockedCapture: lastClick,
@@ -33,7 +35,11 @@ export const operate = async (
     // What a launch or a click is made of is done in turn, and its first part may have changed something.
     const { failedIndex = 0 }: { failedIndex?: number } = Object(error)
     if (failedIndex > 0 && actions.some(isDeed)) plan.hasActed = true
+    const isUnseen = error instanceof RunAborted && error.aborted === 'human'
     // The system may have no keys for an action.
-    return { ok: false, error: whyNotDone(error) }
+    return { ok: false, error: isUnseen ? UNSEEN : whyNotDone(error) }
   }
 }
+/** The user's own input would have ended the run. */
+const UNSEEN =
+  'The computer has slept meanwhile, so this was broken off. Look at what there is now.'
