@@ -171,7 +171,7 @@ test('whoever decides in place of a model sees what it would see, with any provi
   const run = exampleRun({ chats: { storage }, settingsState: { provider: 'anthropic' } })
   const decideAction = async (view: AgentView) => {
     views.push(view)
-    return { text: 'I send it.', toolCall: calls.shift() ?? null }
+    return { text: 'I send it.\u{E0041}', toolCall: calls.shift() ?? null }
   }
   expect(await driveFallback({ ...run, decideAction })).toEqual({ ok: true, kind: 'done' })
   expect(plan().status).toBe('done')
