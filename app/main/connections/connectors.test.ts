@@ -126,7 +126,11 @@ test('a run calls what its user has changed meanwhile as it is by now, and nothi
     get: { operationId: 'list', ...READS },
     post: { operationId: 'add', ...NOT_TICKED },
   }
-  const changed = { api_base_url: 'https://new.example', api_spec: { paths: { '/tasks': tasks } } }
+  const changed = {
+    api_name: 'Errands',
+    api_base_url: 'https://new.example',
+    api_spec: { paths: { '/tasks': tasks } },
+  }
   await savePersonalApi(owner, { ...todoDraft, ...changed }, { id: todo.id })
   await removePersonal(owner, notes.id)
   const present = await stillThere(owner, begun)

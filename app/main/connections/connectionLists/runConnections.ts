@@ -41,14 +41,18 @@ export const createRunConnections = ({ lists, projects, debug }: Dependencies) =
       .filter(({ ops }) => ops.length > 0)
   }
 
-  /** The connections of a run as they are by now: the user can change and remove their own at any time. */
+  /**
+   * The connections of a run as they are by now: the user can change and remove their own at any time. They keep the
+   * names by which the model calls them, and by which the run knows what the user wants on the screen.
+   */
   const stillThere = async (owner: string, connections: Connection[]) => {
     const own = await lists.listOwn(owner)
-    return connections.flatMap((connection) =>
-      connection.access === 'personal'
-        ? own.filter(({ ref }) => ref === connection.ref)
-        : [connection],
-    )
+    return connections.flatMap((connection) => {
+      if (connection.access !== 'personal') return connection
+      const { ref, key, name } = connection
+      const present = own.find((known) => known.ref === ref)
+      return present ? { ...present, key, name } : []
+    })
   }
 
   /** A connection as `listAll` has it, but with all of its operations. */
