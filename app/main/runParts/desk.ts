@@ -101,6 +101,8 @@ export type NotOperated = {
   error: string
   /** There is no application of that name. */
   notFound?: boolean
+  /** The application is open, but has not come to the front. */
+  isBehind?: true
   /** What was to be clicked is not open. */
   absent?: true
 }

@@ -225,7 +225,7 @@ const LAUNCHES: Row[] = [
     on: { platform: 'win32', running: ['Notes', 'Mail'], shy: ['Mail'] },
     actions: [launchMail],
     orders: ['raise Mail', 'raise Mail', 'raise Mail'],
-    result: { ok: false, error: 'Could not bring "Mail" to the front.' },
+    result: { ok: false, isBehind: true, error: 'Could not bring "Mail" to the front.' },
   },
   {
     why: 'what is not installed may be a website',

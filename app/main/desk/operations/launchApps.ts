@@ -61,7 +61,7 @@ export const createLaunchApps = ({
     const focused = await windowManager.focusWindow(app, { appOnly: true })
     if (focused.ok) return showOpenApp(app, focused)
     // An application that is open but stays behind is not started a second time.
-    return focused.absent ? launch(chat, app) : { ok: false, error: focused.error }
+    return focused.absent ? launch(chat, app) : { ok: false, isBehind: true, error: focused.error }
   }
 
   return async (chat: LaunchChat, actions: LaunchApp[]): Promise<ApprovedActionResult> => {

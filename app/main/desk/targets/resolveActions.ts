@@ -79,7 +79,10 @@ export const createResolveInputActions = (dependencies: Dependencies) => {
       if (action.type === 'focusWindow') {
         const { appOrTitle, afterMs = AFTER_FOCUS_MS } = action
         const focused = await windowManager.focusWindow(appOrTitle)
-        if (!focused.ok) return { ok: false, error: focused.error }
+        if (!focused.ok) {
+          const { absent, error } = focused
+          return { ok: false, ...(!absent && { isBehind: true }), error }
+        }
         notes.push(focusWindowNote(appOrTitle, focused))
         // The model should see all of the window. Without one, that of another application would come to the front, and
         // in the place of a toolbox what that is for.

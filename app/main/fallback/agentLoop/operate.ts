@@ -19,8 +19,8 @@ export const operate = async (
 ): Promise<OperationResult> => {
   const outcome = await carryOut(parts, plan, actions, lastClick)
   const isNamed = actions.some(({ type }) => type === 'launchApp' || type === 'focusWindow')
-  // The named application counts, though it may take a while to come up. What is not there gets no keys.
-  if (isNamed && !outcome.ok) plan.activeApp = undefined
+  // The named application counts, though it may take a while to come to the front. What is not there gets no keys.
+  if (isNamed && !outcome.ok && !outcome.isBehind) plan.activeApp = undefined
   if (!isNamed && outcome.ok) {
     plan.activeApp = outcome.focusedApp ?? (await appInFront(parts.desk, plan.activeApp))
   }
