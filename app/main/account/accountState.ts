@@ -12,7 +12,7 @@ const ASK_TO_ACT = { autonomousMode: false } as const
 const SIGNED_OUT = { signedIn: false, email: '' } as const
 
 type Dependencies = {
-  settings: Pick<Settings, 'getNonSecret' | 'setApiKey' | 'setVelmoAccountEmail' | 'setAll'>
+  settings: Pick<Settings, 'getNonSecret' | 'setAccount' | 'setVelmoAccountEmail'>
   signInsAndOuts: Pick<ChangeCount, 'note'>
   pages: Pick<PageBridge, 'tell'>
   projects: Pick<AccountProjects, 'clear'>
@@ -72,11 +72,9 @@ export const createAccountState = ({
   }
   const forgetName = () =>
     tryEach([
-      () => settings.setApiKey('velmolink', ''),
+      () => settings.setAccount('', { velmoAccountEmail: '', ...ASK_TO_ACT }),
       // Not before the key is gone: a call that is made until then still has it.
       () => signInsAndOuts.note(),
-      () => settings.setVelmoAccountEmail(''),
-      () => settings.setAll(ASK_TO_ACT),
     ])
   const forgetBelongings = () => {
     present = null
@@ -91,18 +89,12 @@ export const createAccountState = ({
   }
 
   return {
-    /** Fails with a sentence for the user when the key or the e-mail cannot be kept. Then neither is. */
+    /** Fails with a sentence for the user when the key cannot be kept. Nothing has changed then. */
     signIn: async (apiKey: string, user: VelmoUser) => {
       const formerEmail = settings.getNonSecret().velmoAccountEmail
-      await settings.setApiKey('velmolink', apiKey)
+      const velmoAccountEmail = user.user_email ?? ''
+      await settings.setAccount(apiKey, { velmoAccountEmail, ...ASK_TO_ACT })
       signInsAndOuts.note()
-      try {
-        settings.setVelmoAccountEmail(user.user_email)
-        await settings.setAll(ASK_TO_ACT)
-      } catch (error) {
-        await forgetName()
-        throw error
-      }
       if (user.user_email !== formerEmail) await forgetBelongings()
       if (user.user_email !== (formerEmail || lastEmail)) onOtherAccount()
       tellSignedIn(user, ASK_TO_ACT)

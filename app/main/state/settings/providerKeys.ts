@@ -49,9 +49,9 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   const unreadable = new Set<KeyPlace>()
   let question: Promise<void> | undefined
 
-  const store = ({ encrypted, plain, what }: KeyPlace, key: string) => {
+  const store = ({ encrypted, plain, what }: KeyPlace, key: string, write = file.set) => {
     const hex = key && secretStorage.encryptSecret(key, what)
-    file.set({ [encrypted]: hex, ...(plain && { [plain]: '' }) })
+    write({ [encrypted]: hex, ...(plain && { [plain]: '' }) })
   }
   const plainKeyOf = ({ encrypted, plain }: KeyPlace) => {
     const keys = file.get()
@@ -99,11 +99,11 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
       return ''
     }
   }
-  /** An empty key removes the stored one, which needs no encryption. */
-  const setApiKey = async (provider: string, key?: string | null) => {
+  /** An empty key removes the stored one, which needs no encryption. Another `write` can add to what is written. */
+  const setApiKey = async (provider: string, key?: string | null, write = file.set) => {
     if (key) await secretStorage.unlock?.()
     const place = placeOf(provider)
-    store(place, key ?? '')
+    store(place, key ?? '', write)
     unreadable.delete(place)
     return { storedIn: 'settings.json (encrypted)' }
   }

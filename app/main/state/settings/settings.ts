@@ -36,6 +36,7 @@ type Dependencies = {
   secretStorage: Secrets
   debug?: Debug
 }
+type AccountFields = Pick<NonSecretSettings, 'velmoAccountEmail' | 'autonomousMode'>
 export type Settings = ReturnType<typeof createSettings>
 
 /** What the user has set, with the keys of the model providers and of the hosted account. */
@@ -96,7 +97,13 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
     setAll,
     getApiKey: async (provider = file.get().provider) => keys.getApiKey(provider),
     unlockApiKey: keys.unlockApiKey,
-    setApiKey: keys.setApiKey,
+    setApiKey: (provider: string, key?: string | null) => keys.setApiKey(provider, key),
+    /**
+     * Keeps who is signed in, or nobody with an empty key. All of it is one write: a key without its e-mail, or an e-mail
+     * without its key, would show the chats to somebody else if the program ended in between.
+     */
+    setAccount: (apiKey: string, account: AccountFields) =>
+      keys.setApiKey('velmolink', apiKey, (key) => file.set({ ...key, ...account })),
     writeBack: file.writeBack,
     setVelmoAccountEmail: (email?: string | null) => file.set({ velmoAccountEmail: email ?? '' }),
     /** True the first time that it is asked for an account. */
