@@ -176,16 +176,19 @@ const buildAgent = async (name: string) => {
   }
 }
 
-test('the user has their clipboard again when the program quits as soon as it has typed', async () => {
-  const { clipboard } = shell.platform
-  await clipboard.writeText('copied by the user')
-  const startAgent = await buildAgent('typeUntilQuit')
-  const agent = await startAgent()
-  expect(await clipboard.readText()).toBe('by the agent')
-  agent.kill('SIGTERM')
-  await once(agent, 'exit')
-  expect(await clipboard.readText()).toBe('copied by the user')
-})
+test.each(['SIGTERM', 'SIGKILL'] as const)(
+  'the user has their clipboard again when %s ends the program as soon as it has typed',
+  async (signal) => {
+    const { clipboard } = shell.platform
+    await clipboard.writeText('copied by the user')
+    const startAgent = await buildAgent('typeUntilQuit')
+    const agent = await startAgent()
+    expect(await clipboard.readText()).toBe('by the agent')
+    agent.kill(signal)
+    await once(agent, 'exit')
+    await expect.poll(clipboard.readText, { timeout: 10_000 }).toBe('copied by the user')
+  },
+)
 
 test.each(ENDS)('nothing stays pressed after %s', async (signal) => {
   const startAgent = await buildAgent('dragUntilKilled')

@@ -23,6 +23,8 @@ type Dependencies = Pick<
   cursor: () => Point
   screen?: Pick<Screen, 'getAllDisplays'>
   systemPreferences?: Pick<SystemPreferences, 'isTrustedAccessibilityClient'>
+  /** Hears what the user had copied while the agent has the clipboard, and null once they have it again. */
+  onClipboardBorrowed?: (text: string | null) => void
   platform?: string
 } & Pick<Clock, 'setTimer'>
 
@@ -45,6 +47,7 @@ export const createInputController = ({
   isOwnProcess,
   screen,
   systemPreferences,
+  onClipboardBorrowed,
   platform: ownPlatform = process.platform,
   setTimer = setTimeout,
 }: Dependencies) => {
@@ -88,6 +91,7 @@ export const createInputController = ({
     clipboard,
     assertTurn,
     wait,
+    onBorrowed: onClipboardBorrowed,
     setTimer,
     // Together with the Windows key it would open the clipboard's history.
     postPasteChord: (platform) =>

@@ -14,6 +14,8 @@ const MOST_OUTPUT = 300
 export type HookEvent = { type: number; x: number; y: number; at?: number }
 export type HookEvents = { started: []; input: [HookEvent] }
 export type HookMessage = { type: 'started' } | { type: 'input'; event: HookEvent }
+/** What the worker is told: the text that the user had copied, while the agent has the clipboard. */
+export type KeepCopied = { copied: string | null }
 
 type Worker = { startedAt: number; startTimer: Timer; child?: ChildProcess }
 
@@ -119,7 +121,18 @@ export const createInputHookProcess = ({
     attempt = 0
     startWorker()
   }
-  return Object.assign(events, { start, stop: dropWorker, running: () => worker !== undefined })
+  /** The worker gives this text back to the user if the program is killed before it could. */
+  const keepCopied = (copied: string | null) => {
+    const message: KeepCopied = { copied }
+    // A worker that has just gone cannot hear it.
+    worker?.child?.send?.(message, () => {})
+  }
+  return Object.assign(events, {
+    start,
+    stop: dropWorker,
+    running: () => worker !== undefined,
+    keepCopied,
+  })
 }
 
 const shortened = (output: unknown) => String(output).trim().slice(0, MOST_OUTPUT)

@@ -22,6 +22,8 @@ type Dependencies = {
   assertTurn: () => void
   wait: (ms: number) => Promise<void>
   postPasteChord: (platform: string) => Promise<void>
+  /** Hears the user's own text before it is replaced, and null once they have it again. */
+  onBorrowed?: (text: string | null) => void
 } & Required<Pick<Clock, 'setTimer'>>
 
 type Lease = { giveBack: () => Promise<void>; pasted: string[] }
@@ -33,6 +35,7 @@ export const createClipboardLease = ({
   assertTurn,
   wait,
   postPasteChord,
+  onBorrowed = () => {},
   setTimer,
 }: Dependencies) => {
   const queue = createQueues()
@@ -58,6 +61,7 @@ export const createClipboardLease = ({
     if (!lease) return
     if (isPasted(await clipboard.readText())) await lease.giveBack()
     lease = null
+    onBorrowed(null)
   }
   /** When that fails, the lease stays for the next one who ends it. */
   const tryGivingBack = () => giveBack().catch(() => {})
@@ -68,6 +72,7 @@ export const createClipboardLease = ({
     const known = isPasted(current) ? lease : null
     const giveBack = known?.giveBack ?? (await keep(current))
     assertTurn()
+    if (!known) onBorrowed(current)
     const extended = { giveBack, pasted: [...(known?.pasted ?? []), withPlainLineEnds(text)] }
     lease = extended
     let nextRead: Promise<void> | undefined

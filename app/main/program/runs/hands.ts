@@ -64,6 +64,7 @@ export const createHands = ({
     systemPreferences,
     turn,
     monitor,
+    onClipboardBorrowed: hook.keepCopied,
     cursor,
   })
 
