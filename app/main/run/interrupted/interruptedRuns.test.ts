@@ -62,7 +62,9 @@ test('a run that the program ended under is closed, remembered and reported, onc
     exampleStep({ status: 'active' }),
   ]
   const cua = { status: 'running', responseId: 'resp_7' } as const
-  const id = await addChat(runOf('dead', { steps, currentIndex: 1, cua, runNotes: ['today'] }))
+  const id = await addChat(
+    runOf('dead', { steps, currentIndex: 1, cua, runNotes: ['today'], hasActed: true }),
+  )
   const theirs = await addChat(runOf('theirs'), 'quokka@velmo.test')
 
   expect(await sweep()).toEqual({ closed: 1, reported: 1, changed: [id] })
@@ -89,6 +91,7 @@ test('a run that the program ended under is closed, remembered and reported, onc
       goal: 'send the invoice please (added during the run: today)',
       outcome: 'interrupted',
       summary: 'Progress on the plan:\n✓ 1. Find it\n✕ 2. Send it',
+      deeds: ['Some of "Send it": find out first how much'],
       at: expect.any(Number),
     },
   ])
