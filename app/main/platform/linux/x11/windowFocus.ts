@@ -65,13 +65,16 @@ export const createWindowFocus = ({ xServer, id }: Dependencies) => {
      * opened meanwhile.
      */
     renew: async () => {
-      if (!(await hasFocus())) return false
+      let isTold = await hasFocus()
+      if (!isTold) return false
       tellProgram('FocusOut')
       tellProgram('FocusIn')
-      // The user may have gone to another window just before, and that was told already.
-      const isLeft = !(await hasFocus())
-      if (isLeft) tellProgram('FocusOut')
-      return !isLeft
+      // Meanwhile the focus may have gone, and come back: what the program hears last has to be true.
+      while ((await hasFocus()) !== isTold) {
+        isTold = !isTold
+        tellProgram(isTold ? 'FocusIn' : 'FocusOut')
+      }
+      return isTold
     },
   }
 }
