@@ -58,7 +58,9 @@ test('half-written feedback stays while the chat is read again, and a new goal p
   shell.pages.tell(IPC.Events.Message, { conversationId })
   await thread.getByText('By mail.').waitFor()
   await type(' slow')
-  await expect.poll(() => detail.inputValue()).toBe('Too slow')
+  await button('Misunderstood').click()
+  await type(' for me')
+  await expect.poll(() => detail.inputValue()).toBe('Too slow for me')
 
   await page.getByRole('textbox', { name: 'Message' }).focus()
   await type('Thanks\n')

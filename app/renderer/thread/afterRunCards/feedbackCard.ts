@@ -70,7 +70,10 @@ export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => 
               class="choice"
               aria-pressed=${choice === reason}
               ?disabled=${isSending.value}
-              @click=${() => change({ reason: choice })}
+              @click=${(event: MouseEvent) => {
+                change({ reason: choice })
+                goOnToDetails(event)
+              }}
             >
               ${REASON_LABELS[choice]}
             </button>`,
@@ -123,6 +126,13 @@ export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => 
 
   const STEPS = { ask, reason: askForReason, repair: offerRepair }
   return () => view(() => ({ heading: HEADINGS[step.value], body: STEPS[step.value]() }))
+}
+
+/** Whoever chooses with the mouse writes on here, and not to Velmo. By key, they may still want another choice. */
+const goOnToDetails = ({ detail: presses, currentTarget }: MouseEvent) => {
+  const isByPointer = presses > 0
+  const card = (currentTarget as Element).closest('.ask')
+  if (isByPointer) card?.querySelector('textarea')?.focus()
 }
 
 const HEADINGS = {
