@@ -195,5 +195,13 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   await dialog.getByText('hub · ann').waitFor({ state: 'hidden' })
   expect(await name.inputValue()).toBe('')
   expect((await listLogins()).map((entry) => entry.name)).toEqual(['bank'])
-  expect(desktop.findOnDisk('marked-1', 'marked-2')).toEqual([])
+
+  await name.focus()
+  await type('shop', 'Tab', 'Tab', 'ann', 'Tab', 'marked-3', 'Return')
+  await dialog.getByText('shop · ann').waitFor()
+  await page.evaluate(() => {
+    for (const command of ['undo', 'redo']) while (document.execCommand(command));
+  })
+  expect(await password.inputValue()).toBe('')
+  expect(desktop.findOnDisk('marked-1', 'marked-2', 'marked-3')).toEqual([])
 })

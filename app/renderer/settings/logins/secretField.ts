@@ -19,10 +19,12 @@ export const createSecretField = () => {
   })
   return {
     read: () => credentialSecretInput.value,
-    /** Leaves nothing that was typed on the screen. */
+    /** Leaves nothing that was typed on the screen, and nothing that Undo and Redo could bring back there. */
     clear: (placeholder: string) => {
       credentialSecretInput.value = ''
       credentialSecretInput.placeholder = placeholder
+      // The browser forgets what was typed into a field only when the field changes its type.
+      reveal(true)
       reveal(false)
     },
   }
