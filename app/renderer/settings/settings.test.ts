@@ -67,6 +67,10 @@ test.each([
 
   await user.begin()
   await dialog.getByText('A key is saved').waitFor()
+  await page.evaluate(() => {
+    for (const command of ['undo', 'redo']) while (document.execCommand(command));
+  })
+  expect(await key.inputValue()).toBe('')
   await user.goToMemory()
   await dialog.getByText('No facts yet').waitFor()
   await user.goToFact()

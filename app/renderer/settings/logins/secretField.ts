@@ -1,4 +1,5 @@
 import { findElements } from '../../elements'
+import { emptySecret } from '../emptySecret'
 
 /** The field for a password, with a button that shows it: one that is typed blind may be wrong. */
 export const createSecretField = () => {
@@ -19,12 +20,10 @@ export const createSecretField = () => {
   })
   return {
     read: () => credentialSecretInput.value,
-    /** Leaves nothing that was typed on the screen, and nothing that Undo and Redo could bring back there. */
+    /** Leaves nothing that was typed on the screen. */
     clear: (placeholder: string) => {
-      credentialSecretInput.value = ''
+      emptySecret(credentialSecretInput)
       credentialSecretInput.placeholder = placeholder
-      // The browser forgets what was typed into a field only when the field changes its type.
-      reveal(true)
       reveal(false)
     },
   }
