@@ -16,8 +16,8 @@ test('a folder that is missing, takes no files or has too long a name is passed 
   const next = await temporaryFolder()
   await chmod(next, 0o755)
   const long = join(next, 'long'.repeat(15))
-  // Each of these signs takes three bytes.
-  const longInBytes = join(next, '一時')
+  // Each of these signs takes three bytes, and there is no room for nine more, however short this process's number is.
+  const longInBytes = join(next, '一時的')
   for (const path of [long, longInBytes]) await mkdir(path, { mode: 0o777 })
   expect(folderFor(['/nowhere', '/proc', long, longInBytes, next])).toBe(next)
 })

@@ -138,8 +138,8 @@ test.each([
   ],
   [
     'Alt and Tab, given up',
-    // The window manager needs a moment to leave the keyboard to the page again.
-    ['keydown', 'alt', 'key', 'Tab', 'keydown', 'Escape', 'sleep', '0.5', 'keyup', 'Escape', 'alt'],
+    // A busy window manager needs a while to leave the keyboard to the page again, which has to see one of these keys.
+    ['keydown', 'alt', 'key', 'Tab', 'keydown', 'Escape', 'sleep', '2', 'keyup', 'Escape', 'alt'],
   ],
 ])('%s does not open it', async (_, input) => {
   await desktop.ask('xdotool', ...input)
