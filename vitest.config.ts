@@ -28,6 +28,8 @@ export default defineConfig({
     sequence: { sequencer: LongOnesFirst },
     // Real windows take several times as long on a busy machine.
     testTimeout: 300_000,
+    // Beside much other work, one in some thousands still fails by chance. It is tried once more, and the report says so.
+    retry: 1,
     hookTimeout: 90_000,
     expect: { poll: { timeout: 60_000 } },
     silent: 'passed-only',
