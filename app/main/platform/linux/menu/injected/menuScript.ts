@@ -83,6 +83,9 @@ if (self === top) {
     menu = lines
     menuBar.showState(lines)
   }
-  border.toggleMenu = toggle
+  border.toggleMenu = () => {
+    // By now the user may be in another window, and the menu would stay open behind them.
+    if (document.hasFocus()) toggle()
+  }
   tell('ready')
 }
