@@ -62,7 +62,6 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   await button('Schedule').click()
   await button('+ Schedule a task').press('Enter')
   await editor.getByText(/^Daily at/).waitFor()
-  await page.locator('#scheduleCustomName').focus()
   await type('Water the plants\n')
   await editor.getByText('Say what the task should do.').waitFor()
   await press('Tab')

@@ -42,6 +42,7 @@ export const createScheduleDialog = ({
     scheduleCloseBtn: HTMLButtonElement,
     scheduleBody: HTMLElement,
     scheduleActiveToggle: HTMLInputElement,
+    scheduleCustomName: HTMLInputElement,
     scheduleError: HTMLElement,
     scheduleSaveBtn: HTMLButtonElement,
   })
@@ -81,6 +82,8 @@ export const createScheduleDialog = ({
       removal.show({ isNew: !row })
       showError('')
       scheduleDialog.showModal()
+      // It is hidden, and takes no keyboard, where a saved task is chosen.
+      found.scheduleCustomName.focus()
     } finally {
       isOpening = false
     }
