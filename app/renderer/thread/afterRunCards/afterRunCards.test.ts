@@ -49,11 +49,11 @@ const { press, type } = desktop
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
 test('half-written feedback stays while the chat is read again, and a new goal puts the cards away', async () => {
-  await button('Not really').press('Enter')
+  await button('Not really').click()
+  await type('Too')
   await button('Other').press('Enter')
   expect(await findBarriers(page)).toEqual([])
   await detail.focus()
-  await type('Too')
   await storage.appendMessage({ conversationId, role: 'assistant', text: 'By mail.' })
   shell.pages.tell(IPC.Events.Message, { conversationId })
   await thread.getByText('By mail.').waitFor()

@@ -5,7 +5,12 @@ import { announce } from '../../announce'
 /** Draws the card as it now is. */
 export type AskingCard = () => TemplateResult | typeof nothing
 
-type Button = { label: string; onClick: () => void; isPrimary?: boolean; isDisabled?: boolean }
+type Button = {
+  label: string
+  onClick: (event: MouseEvent) => void
+  isPrimary?: boolean
+  isDisabled?: boolean
+}
 type Ending = { heading: string; note?: string }
 type Content = { heading: string; body: TemplateResult | typeof nothing }
 

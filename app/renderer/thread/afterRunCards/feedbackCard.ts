@@ -51,7 +51,7 @@ export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => 
           label: 'Yes',
           onClick: () => sendFeedback({ kind: 'up' }, () => end({ heading: '✓ Thanks!' })),
         },
-        { label: 'Not really', onClick: () => goTo('reason') },
+        { label: 'Not really', onClick: (event) => goOnToDetails(event, () => goTo('reason')) },
       ])}
     </div>
     <p class="small muted">
@@ -70,10 +70,8 @@ export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => 
               class="choice"
               aria-pressed=${choice === reason}
               ?disabled=${isSending.value}
-              @click=${(event: MouseEvent) => {
-                change({ reason: choice })
-                goOnToDetails(event)
-              }}
+              @click=${(event: MouseEvent) =>
+                goOnToDetails(event, () => change({ reason: choice }))}
             >
               ${REASON_LABELS[choice]}
             </button>`,
@@ -129,9 +127,11 @@ export const createFeedbackCard = ({ conversationId, invoke }: Dependencies) => 
 }
 
 /** Whoever chooses with the mouse writes on here, and not to Velmo. By key, they may still want another choice. */
-const goOnToDetails = ({ detail: presses, currentTarget }: MouseEvent) => {
+const goOnToDetails = ({ detail: presses, currentTarget }: MouseEvent, choose: () => void) => {
   const isByPointer = presses > 0
+  // The button may be gone once it has been pressed.
   const card = (currentTarget as Element).closest('.ask')
+  choose()
   if (isByPointer) card?.querySelector('textarea')?.focus()
 }
 
