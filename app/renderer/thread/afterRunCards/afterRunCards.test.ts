@@ -60,9 +60,11 @@ test('half-written feedback stays while the chat is read again, and a new goal p
   await type(' slow')
   await button('Misunderstood').click()
   await type(' for me')
-  await expect.poll(() => detail.inputValue()).toBe('Too slow for me')
+  await page.getByRole('checkbox', { name: 'Include' }).click()
+  await type('!')
+  await expect.poll(() => detail.inputValue()).toBe('Too slow for me!')
 
-  await page.getByRole('textbox', { name: 'Message' }).focus()
+  await page.getByRole('checkbox', { name: 'Invoices' }).click()
   await type('Thanks\n')
   const { answer } = await nextStep()
   expect(await thread.getByText('What went wrong?').count()).toBe(0)
