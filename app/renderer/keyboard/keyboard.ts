@@ -77,10 +77,10 @@ export const createKeyboard = ({ state }: Dependencies) => {
     if (!menu?.contains(target as Element) && !opensMenu(target as Element)) menu?.hidePopover()
   })
   addEventListener('click', ({ target, detail }) => {
-    const button = (target as Element).closest('button')
-    // Whoever presses a button by key stays there.
+    const control = (target as Element).closest('a, button')
+    // Whoever presses it by key stays there.
     const isByPointer = detail > 0
-    if (!isByPointer || !button || opensMenu(button) || isCovered()) return
+    if (!isByPointer || !control || opensMenu(control) || isCovered()) return
     const isTaken = isInOtherField() || decisionPanel.contains(document.activeElement)
     if (!chatInput.readOnly && !isTaken) giveKeyboard(chatInput)
   })
