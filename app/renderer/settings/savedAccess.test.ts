@@ -153,6 +153,7 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   await dialog.getByText('A password is required.').waitFor()
   await type('Tab', 'github.com', 'Tab', 'ann', 'Tab', 'marked-1', 'Return')
   await dialog.getByText('github · ann').waitFor()
+  await hasKeyboard(name)
   expect(await password.inputValue()).toBe('')
 
   const listLogins = async () =>

@@ -103,7 +103,11 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
   })
   credentialForm.addEventListener('submit', (event) => {
     event.preventDefault()
-    void actHere(event, save)
+    void actHere(event, async () => {
+      const isSaved = await save()
+      // The next one begins with its name, and not with its password.
+      if (isSaved && !isTyped()) credentialNameInput.focus()
+    })
   })
   credentialCancelBtn.addEventListener('click', (event) => actHere(event, async () => show(null)))
 
