@@ -52,10 +52,8 @@ test.each([
   await use('button', 'Send a new code')
   await page.getByText('We sent you a new code.').waitFor()
   expect(await findBarriers(page)).toEqual([])
-  await use('textbox', '6-digit code')
   const account = service.accounts.find(email)
   if (!account) throw new Error('The service has no such account')
-  await page.getByRole('textbox', { name: '6-digit code' }).selectText()
   await type(account.confirmationCode, 'Return')
   await dialog('Check your email').waitFor({ state: 'hidden' })
 

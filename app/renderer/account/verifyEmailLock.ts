@@ -38,6 +38,10 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     verifyEmailCode.value = ''
   })
 
+  const goToCode = () => {
+    verifyEmailCode.focus()
+    verifyEmailCode.select()
+  }
   // Blanks that were copied with the code, or stand in it, would take the place of its last digits.
   verifyEmailCode.addEventListener('paste', (event) => {
     const digits = event.clipboardData?.getData('text').replace(/\D/g, '')
@@ -54,15 +58,15 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     tell(error)
     if (!error) return
     // The user may be typing the right one by now.
-    if (!isSameCode()) return
-    verifyEmailCode.focus()
-    verifyEmailCode.select()
+    if (isSameCode()) goToCode()
   })
   verifyEmailResendBtn.addEventListener('click', async () => {
     tell('Sending a new code…', 'dim')
     const error = await accountActs.sendNewCode()
     if (error) tell(error)
     else tell('We sent you a new code.', 'dim')
+    // On the button, the Enter after the code would ask for yet another one.
+    if (document.activeElement === verifyEmailResendBtn) goToCode()
   })
   verifyEmailSignOutBtn.addEventListener('click', async () => tell(await accountActs.signOut()))
 }
