@@ -8,8 +8,11 @@ const RIGHT = 2
 const BROWSERS_OWN = /^(https?|data|blob|javascript):$/
 
 const MODIFIER = /^(Control|Alt|AltGraph|Shift|Meta)$/
-const FUNCTION_KEY = /^F\d+$/
+/** The second kind is on some keyboards, for going back, loading anew and the like. */
+const FUNCTION_KEY = /^(F\d+|Browser.*)$/
 const EDITING_KEY = /^([acvxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter)$/i
+/** Ctrl+Shift+C and the like are the browser's. */
+const EDITING_KEY_WITH_SHIFT = /^([vz]|Arrow.*|Home|End|Backspace|Enter)$/i
 
 /**
  * Hides that the window is a browser's. To be called in every page before its own scripts. The page's own listeners run
@@ -25,10 +28,12 @@ export const hideBrowser = () => {
     return null
   }
   const openLink = (event: MouseEvent) => {
-    const { target, button, ctrlKey, shiftKey } = event
+    const { target, button, ctrlKey, shiftKey, altKey } = event
     const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]')
     if (!link || button === RIGHT) return
-    const isForWindow = button === MIDDLE || ctrlKey || shiftKey || opensWindow(link.target)
+    // With Alt, the browser would save what the link leads to.
+    const isForWindow =
+      button === MIDDLE || ctrlKey || shiftKey || altKey || opensWindow(link.target)
     if (!isForWindow && BROWSERS_OWN.test(link.protocol)) return
     preventDefault(event)
     openOutside(link.href)
@@ -63,10 +68,12 @@ const refuseDrop = (event: DragEvent) => {
 
 /** Ctrl+N, F12 and their like would open parts of the browser. Keys for editing go on working. */
 const refuseShortcut = (event: KeyboardEvent) => {
-  const { ctrlKey, altKey, metaKey } = event
+  const { ctrlKey, altKey, metaKey, shiftKey } = event
   const key = latinKey(event)
-  const isShortcut = ctrlKey || altKey || metaKey || FUNCTION_KEY.test(key)
-  const isEditing = ctrlKey && !altKey && EDITING_KEY.test(key)
+  const opensTaskManager = shiftKey && key === 'Escape'
+  const isShortcut = ctrlKey || altKey || metaKey || FUNCTION_KEY.test(key) || opensTaskManager
+  const editingKey = shiftKey ? EDITING_KEY_WITH_SHIFT : EDITING_KEY
+  const isEditing = ctrlKey && !altKey && editingKey.test(key)
   if (isShortcut && !isEditing && !MODIFIER.test(key)) preventDefault(event)
 }
 

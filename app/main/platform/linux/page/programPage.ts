@@ -53,6 +53,8 @@ export const createProgramPage = ({
     // The empty page that a window opens on loads as well.
     if (address !== files.address) return
     isLoading = false
+    // A mouse has a button for going back, and before this page there was an empty one.
+    session.tell('Page.resetNavigationHistory')
     // Chromium asks before it closes a page only where the user has touched it.
     session.tell('Runtime.evaluate', { expression: '0', userGesture: true })
     finishLoading()

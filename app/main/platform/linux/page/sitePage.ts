@@ -37,6 +37,8 @@ export const openSitePage = async ({
   await session.ask('Runtime.evaluate', { expression: name })
 
   const { load, getURL } = watchNavigation({ session, mainFrame, events })
+  // A mouse has a button for going back, and before the site there was an empty page.
+  events.once('did-finish-load', () => session.tell('Page.resetNavigationHistory'))
   session.on('Page.javascriptDialogOpening', () => {
     hasDialog = true
   })

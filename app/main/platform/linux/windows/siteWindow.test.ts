@@ -105,6 +105,12 @@ test('a window comes before its site, and takes the name of the page', async () 
   ])
 })
 
+test('nobody gets back to the empty page that was there before the site', async () => {
+  const { window, run } = openSite('First')
+  await window.loadURL(`${site.address}/`)
+  await expect.poll(() => run('history.length')).toBe(1)
+})
+
 test('a refused redirect leaves the page where it is, and its cookies with it', async () => {
   const { window, webContents, events, run } = openSite('Redirect')
   await window.loadURL(`${site.address}/form`)
