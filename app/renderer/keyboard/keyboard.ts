@@ -66,6 +66,12 @@ export const createKeyboard = ({ state }: Dependencies) => {
     if (isChatShown) giveIf(() => !isInOtherField())
   })
   addEventListener('close', giveCaretBack, { capture: true })
+  addEventListener('beforeinput', ({ inputType }) => {
+    if (!inputType.startsWith('history')) return
+    // The caret goes only after this, and the next letter may come before a timer.
+    setTimeout(giveCaretBack)
+    addEventListener('keydown', giveCaretBack, { capture: true, once: true })
+  })
   // What lay over the page is gone. Menus and dialogs say it only to those who listen before them.
   addEventListener('close', () => giveIf(() => !isInOtherField()), { capture: true })
   addEventListener('toggle', () => giveIf(() => isFree() || opensMenu(document.activeElement)), {
@@ -99,8 +105,8 @@ export const createKeyboard = ({ state }: Dependencies) => {
 }
 
 /**
- * A dialog gives the keyboard back to a field, but not the caret if the user has clicked in the dialog. What they type
- * would be lost.
+ * A dialog gives the keyboard back to a field, but not the caret if the user has clicked in the dialog. Undo and Redo
+ * take the caret to what was typed last, also in a dialog that is closed by now. What the user types would be lost.
  */
 const giveCaretBack = () => {
   const field = document.activeElement as HTMLElement
