@@ -3,7 +3,6 @@ import { latinKey } from './latinKey'
 type Border = { openOutside?: (address: string) => void }
 
 const MIDDLE = 1
-const RIGHT = 2
 /** All other protocols belong to mail programs and the like. */
 const BROWSERS_OWN = /^(https?|data|blob|javascript):$/
 
@@ -30,7 +29,7 @@ export const hideBrowser = () => {
   const openLink = (event: MouseEvent) => {
     const { target, button, ctrlKey, shiftKey, altKey } = event
     const link = target instanceof Element && target.closest<HTMLAnchorElement>('a[href]')
-    if (!link || button === RIGHT) return
+    if (!link || button > MIDDLE) return
     // With Alt, the browser would save what the link leads to.
     const isForWindow =
       button === MIDDLE || ctrlKey || shiftKey || altKey || opensWindow(link.target)

@@ -74,6 +74,10 @@ test('what would open a new window is told as an address instead', async () => {
   await page.evaluate(`link.target = '_blank'`)
   await page.click('#link')
   await page.click('#link', { button: 'right' })
+  // The mouse's back button.
+  await page.evaluate(
+    `link.dispatchEvent(new MouseEvent('auxclick', { button: 3, bubbles: true }))`,
+  )
   await page.mouse.move(300, 300)
   const news = 'https://velmo.test/'
   expect(addresses).toEqual([news, news, news, news])
