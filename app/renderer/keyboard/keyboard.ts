@@ -83,10 +83,10 @@ export const createKeyboard = ({ state }: Dependencies) => {
     if (!menu?.contains(target as Element) && !opensMenu(target as Element)) menu?.hidePopover()
   })
   addEventListener('click', ({ target, detail }) => {
-    const control = (target as Element).closest('a, button')
-    // Whoever presses it by key stays there.
+    const button = (target as Element).closest('button')
+    // Whoever presses a button by key stays there.
     const isByPointer = detail > 0
-    if (!isByPointer || !control || opensMenu(control) || isCovered()) return
+    if (!isByPointer || !button || opensMenu(button) || isCovered()) return
     const isTaken = isInOtherField() || decisionPanel.contains(document.activeElement)
     if (!chatInput.readOnly && !isTaken) giveKeyboard(chatInput)
   })
@@ -118,6 +118,7 @@ const giveCaretBack = () => {
   giveKeyboard(field)
 }
 
-const CONTROLS = 'a, button, input, select, textarea, summary'
+/** A link takes no letters, and the thread around it is still scrolled by key. */
+const CONTROLS = 'button, input, select, textarea, summary'
 
 const opensMenu = (control: Element | null) => control?.hasAttribute('popovertarget') ?? false
