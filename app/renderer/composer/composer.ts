@@ -21,7 +21,7 @@ export const createComposer = ({ state, sending }: Dependencies) => {
     status: HTMLElement,
   })
   const unseenQuestion = watchForUnseenQuestion({ state, field: chatInput })
-  const halfWritten = watchForHalfWritten(chatInput)
+  const halfWritten = watchForHalfWritten({ state, field: chatInput })
   const look = computed(() =>
     composerLook({
       busy: state.busy.value,
