@@ -48,6 +48,8 @@ const exitScript = async () => {
     process.exit(0)
   }
 }
+
+/** The user's own text, while the agent has the clipboard. */
 let copied: string | null = null
 process.on('message', (message: KeepCopied) => {
   copied = message.copied
