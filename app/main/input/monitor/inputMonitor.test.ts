@@ -135,3 +135,28 @@ test('a locked screen is the user’s, for as long as it stays so', () => {
   expect(interruptions()).toEqual([])
   expect(clock.pendingTimers()).toBe(0)
 })
+
+test('a mouse button that the user holds keeps the turn theirs until they let go', () => {
+  const { clock, monitor, interruptions, input } = startMonitor()
+  monitor.arm()
+  monitor.expect('button', { x: 200, y: 300 })
+  input(7)
+  clock.advance(3000)
+  expect(interruptions()).toEqual([])
+
+  input(7)
+  clock.advance(3000)
+  expect(interruptions()).toEqual(['button', 'button', 'button', 'button'])
+  input(8)
+  interruptions()
+  clock.advance(3000)
+  expect(interruptions()).toEqual([])
+
+  // The release of the click with which they have given the turn back may come late.
+  input(7)
+  interruptions()
+  monitor.grace()
+  clock.advance(3000)
+  expect(interruptions()).toEqual([])
+  monitor.disarm()
+})

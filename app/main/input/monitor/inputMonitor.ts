@@ -20,7 +20,7 @@ export const EVENT_KIND: Partial<Record<number, InputKind>> = {
 }
 
 /** More often than the agent would return after the user's last input. */
-const LOOK_FOR_LOCK_MS = 1000
+const LOOK_MS = 1000
 
 type Dependencies = MatcherOptions &
   Clock & {
@@ -43,13 +43,17 @@ export const createInputMonitor = ({
   const matcher = createInputMatcher(options)
   let armed = false
   let subscription: number | undefined
-  let lockTimer: Timer | undefined
+  let lookTimer: Timer | undefined
+  /** Whether the user holds a mouse button down. The agent's next click would drop what they drag. */
+  let isButtonHeld = false
 
   const observeInput = ({ type, x, y, at }: HookEvent) => {
     const kind = EVENT_KIND[type]
     if (!kind) return
     const place = kind === 'key' ? undefined : { x, y }
-    matcher.observe(kind, place, type === EVENT_MOUSE_PRESSED, at)
+    const isPress = type === EVENT_MOUSE_PRESSED
+    const verdict = matcher.observe(kind, place, isPress, at)
+    if (kind === 'button') isButtonHeld = isPress && verdict === 'interrupt'
   }
 
   /** Whatever the agent typed would go to the locker, be it a password. */
@@ -60,20 +64,23 @@ export const createInputMonitor = ({
   const noteWake = () => {
     if (armed) options.onInterrupt({ source: 'wake' })
   }
-  const watchForLock = () => {
-    lockTimer = setTimer(watchForLock, LOOK_FOR_LOCK_MS)
+  /** Some of what the user does lasts, and no event says that it goes on. */
+  const watchWhatLasts = () => {
+    lookTimer = setTimer(watchWhatLasts, LOOK_MS)
     lookForLock()
+    if (isButtonHeld) options.onInterrupt({ source: 'button' })
   }
 
   /** Without a gesture of the user that has just asked for it, all that they do belongs to something else. */
   const arm = ({ isAsked = true } = {}) => {
     if (armed) return
     armed = true
+    isButtonHeld = false
     matcher.reset({ isAsked })
     hook.on('input', observeInput)
     hook.start()
     subscription = spaces?.subscribe(() => matcher.observe('space'))
-    watchForLock()
+    watchWhatLasts()
   }
   const disarm = () => {
     if (!armed) return
@@ -82,7 +89,7 @@ export const createInputMonitor = ({
     hook.stop()
     if (subscription !== undefined) spaces?.unsubscribe(subscription)
     subscription = undefined
-    if (lockTimer !== undefined) clearTimer(lockTimer)
+    if (lookTimer !== undefined) clearTimer(lookTimer)
   }
 
   /**
@@ -107,6 +114,7 @@ export const createInputMonitor = ({
   }
   /** The user's own gesture has just given the turn back, and its tail is no interruption. */
   const grace = () => {
+    isButtonHeld = false
     if (armed) matcher.grace()
   }
 
