@@ -35,3 +35,14 @@ test.each([
   tell(IPC.Events.Plan, examplePlan({ status: row.status }))
   expect(phase.value === null).toBe(row.isOver)
 })
+
+test.each([
+  { status: 'running', turn: 'human' },
+  { status: 'done', turn: 'idle' },
+  { status: 'blocked', turn: 'idle' },
+] as const)('a user at work beside a plan that is "$status" sees the turn "$turn"', (row) => {
+  const { run, tell } = start()
+  tell(IPC.Events.RunState, { turn: 'human' })
+  tell(IPC.Events.Plan, examplePlan({ status: row.status }))
+  expect(run.value?.turn).toBe(row.turn)
+})

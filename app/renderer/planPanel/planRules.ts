@@ -13,6 +13,9 @@ export const isPlanPinned = (plan: Plan | null): plan is Plan => {
   return !['awaiting_approval', 'declined'].includes(plan.status)
 }
 
+export const isRunOver = (plan: Plan | null) =>
+  plan?.status === 'done' || plan?.status === 'blocked'
+
 /** What the header says of the run. After a Stop it is not over: Continue carries it on. */
 export const planStatusInfo = ({ status, cua }: Plan) => {
   const isWaiting = status === 'running' && cua?.status === 'awaiting_approval'
