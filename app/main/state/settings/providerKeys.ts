@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { lookUp } from '../../../shared/lookUp'
+import type { NonSecretSettings } from '../../../shared/records/settings'
 import { type Debug, summarizeError } from '../debugLog'
 import type { KeyValueFile } from '../files/keyValueFile'
 import type { Secrets } from '../secretStorage'
@@ -37,8 +38,10 @@ const KEY_PLACES: Readonly<Record<string, KeyPlace> & { openai: KeyPlace }> = {
 }
 const placeOf = (provider: string) => lookUp(KEY_PLACES, provider) ?? KEY_PLACES.openai
 
+/** Who is signed in, and what goes with them. */
+export type AccountFields = Pick<NonSecretSettings, 'velmoAccountEmail' | 'autonomousMode'>
 type Dependencies = {
-  file: KeyValueFile<Keys>
+  file: KeyValueFile<Keys & AccountFields>
   secretStorage: Secrets
   debug?: Debug
 }
@@ -49,9 +52,9 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   const unreadable = new Set<KeyPlace>()
   let question: Promise<void> | undefined
 
-  const store = ({ encrypted, plain, what }: KeyPlace, key: string, write = file.set) => {
+  const store = ({ encrypted, plain, what }: KeyPlace, key: string, account?: AccountFields) => {
     const hex = key && secretStorage.encryptSecret(key, what)
-    write({ [encrypted]: hex, ...(plain && { [plain]: '' }) })
+    file.set({ ...account, [encrypted]: hex, ...(plain && { [plain]: '' }) })
   }
   const plainKeyOf = ({ encrypted, plain }: KeyPlace) => {
     const keys = file.get()
@@ -99,11 +102,15 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
       return ''
     }
   }
-  /** An empty key removes the stored one, which needs no encryption. Another `write` can add to what is written. */
-  const setApiKey = async (provider: string, key?: string | null, write = file.set) => {
+  /**
+   * An empty key removes the stored one, which needs no encryption. The account whose key it is comes in the same write:
+   * a key without its e-mail, or an e-mail without its key, would show the chats to somebody else if the program ended
+   * in between.
+   */
+  const setApiKey = async (provider: string, key?: string | null, account?: AccountFields) => {
     if (key) await secretStorage.unlock?.()
     const place = placeOf(provider)
-    store(place, key ?? '', write)
+    store(place, key ?? '', account)
     unreadable.delete(place)
     return { storedIn: 'settings.json (encrypted)' }
   }

@@ -14,7 +14,7 @@ import type { Application } from '../../platform/platform'
 import { type Debug, summarizeError } from '../debugLog'
 import { createKeyValueFile } from '../files/keyValueFile'
 import type { Secrets } from '../secretStorage'
-import { createProviderKeys, KeysSchema } from './providerKeys'
+import { type AccountFields, createProviderKeys, KeysSchema } from './providerKeys'
 import { migrateSettings, normalizeEmail } from './settingsMigrations'
 import { readFlavour, readVelmoChannel } from './velmoChannel'
 
@@ -36,7 +36,6 @@ type Dependencies = {
   secretStorage: Secrets
   debug?: Debug
 }
-type AccountFields = Pick<NonSecretSettings, 'velmoAccountEmail' | 'autonomousMode'>
 export type Settings = ReturnType<typeof createSettings>
 
 /** What the user has set, with the keys of the model providers and of the hosted account. */
@@ -97,13 +96,10 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
     setAll,
     getApiKey: async (provider = file.get().provider) => keys.getApiKey(provider),
     unlockApiKey: keys.unlockApiKey,
-    setApiKey: (provider: string, key?: string | null) => keys.setApiKey(provider, key),
-    /**
-     * Keeps who is signed in, or nobody with an empty key. All of it is one write: a key without its e-mail, or an e-mail
-     * without its key, would show the chats to somebody else if the program ended in between.
-     */
+    setApiKey: keys.setApiKey,
+    /** Keeps who is signed in, or nobody with an empty key. */
     setAccount: (apiKey: string, account: AccountFields) =>
-      keys.setApiKey('velmolink', apiKey, (key) => file.set({ ...key, ...account })),
+      keys.setApiKey('velmolink', apiKey, account),
     writeBack: file.writeBack,
     setVelmoAccountEmail: (email?: string | null) => file.set({ velmoAccountEmail: email ?? '' }),
     /** True the first time that it is asked for an account. */
