@@ -118,6 +118,7 @@ export const createRuns = (dependencies: Dependencies) => {
   const ownFiles = createOwnFiles({
     settings,
     files: [
+      stores.storage,
       stores.userMemory,
       stores.lessons,
       stores.credentials,
