@@ -9,7 +9,7 @@ const cache = exampleCache([
     tasks: [exampleTask('report', 'default report'), exampleTask('')],
   }),
   exampleProject('Ops', {
-    tasks: [exampleTask('report'), exampleTask('expense report'), exampleTask('請求書')],
+    tasks: [exampleTask('report'), exampleTask('expense report'), exampleTask('請求書2')],
   }),
   exampleProject('Team', {
     project_id: 'aaaaaaaa-1',
@@ -24,7 +24,9 @@ test.each([
   ['please do the EXPENSE REPORT for July', 'Ops/expense report', 'expense report'],
   ['do the report', 'Ops/report', 'report'],
   ['write the reports of July', 'Ops/report', 'report'],
-  ['今月の請求書を送って', 'Ops/請求書', '請求書'],
+  ['今月の請求書2を送って', 'Ops/請求書2', '請求書2'],
+  // Japanese keyboards often give wide digits.
+  ['今月の請求書２を送って', 'Ops/請求書2', '請求書2'],
   ['Run my saved task "Essentials/report".', 'Essentials/report', 'default report'],
 ])('%j names a task', (goal, name, task_id) => {
   expect(projects.findTaskInText(goal)).toMatchObject({ name, task_id })
@@ -52,7 +54,7 @@ test('the planner sees what the chat may use', () => {
   expect(projects).toMatchObject({
     projectId: 'Ops',
     taskIndexLines:
-      '- Ops/report\n- Ops/expense report\n- Ops/請求書\n- Essentials/report\n- Essentials/',
+      '- Ops/report\n- Ops/expense report\n- Ops/請求書2\n- Essentials/report\n- Essentials/',
     skillCount: 5,
   })
   expect(chatProjects(null, { projectId: 'Ops', platform: 'linux' })).toMatchObject({

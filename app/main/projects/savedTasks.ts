@@ -32,12 +32,12 @@ export const findTaskById = (cache: ProjectsCache | null, taskId: string | null)
 
 /** The task that a goal names. The longest name in it counts, and of equal ones the first. */
 export const findTaskInText = (cache: ProjectsCache | null, text: string, scope: ProjectScope) => {
-  const lowerText = text.toLowerCase()
+  const plainText = plain(text)
   let found: SavedTask | null = null
   let longest = 0
   for (const task of savedTasks(cache, scopeProjects(cache, scope))) {
     const names = [task.qualifiedName, task.task_name]
-    const named = names.find((name) => name.length > longest && isNamedIn(lowerText, name))
+    const named = names.find((name) => name.length > longest && isNamedIn(plainText, name))
     if (named === undefined) continue
     found = task
     longest = named.length
@@ -48,10 +48,10 @@ export const findTaskInText = (cache: ProjectsCache | null, text: string, scope:
 }
 
 /** The name has to begin a word: nobody who wants the latest invoice means the task "Test". Its end may be inflected. */
-const isNamedIn = (lowerText: string, name: string) => {
-  const lowerName = name.toLowerCase()
-  const mayFollow = (before: string) => !ENDS_IN_WORD.test(before) || !BEGINS_WORD.test(lowerName)
-  return lowerText.split(lowerName).slice(0, -1).some(mayFollow)
+const isNamedIn = (plainText: string, name: string) => {
+  const plainName = plain(name)
+  const mayFollow = (before: string) => !ENDS_IN_WORD.test(before) || !BEGINS_WORD.test(plainName)
+  return plainText.split(plainName).slice(0, -1).some(mayFollow)
 }
 /** A letter of a script that writes words apart, as Chinese, Japanese, and those around Thai do not. */
 const LETTER = String.raw`[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}]]`
