@@ -8,7 +8,7 @@ import { type Debug, summarizeError } from '../debugLog'
 import { removeFile } from '../files/filesInUse'
 import { readJson, readText, writeJsonAtomic } from '../files/jsonFiles'
 import { parseWhole } from '../files/keptCopies'
-import { entryOf, isConversationId, isPristine } from './conversationRules'
+import { entryOf, isConversation, isConversationId, isPristine } from './conversationRules'
 
 export type IndexEntry = ConversationEntry & {
   /** When the chat's file was written in which a start of the program has found no run to close or report. */
@@ -103,11 +103,14 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
     return entries.sort((a, b) => a.createdAt - b.createdAt)
   }
   /** Null for a damaged chat too, so that the others are still listed. */
-  const readChat = (id: string) =>
-    readJson<Conversation | null>(join(conversationsDir, `${id}.json`), null).catch(() => {
-      debug?.('state.chatUnreadable', { id })
-      return null
-    })
+  const readChat = async (id: string) => {
+    const content = await readJson<unknown>(join(conversationsDir, `${id}.json`), null).catch(
+      () => null,
+    )
+    if (isConversation(content)) return content
+    debug?.('state.chatUnreadable', { id })
+    return null
+  }
 
   const upsertIndexEntry = (conversation: Conversation) =>
     updateIndex((entries) => {

@@ -1,3 +1,4 @@
+import { asRecord } from '../../../shared/isRecord'
 import { beginningOf, oneLine } from '../../../shared/oneLine'
 import type { Conversation, ConversationEntry } from '../../../shared/records/conversation'
 import type { Plan, StepActivity } from '../../../shared/records/plan'
@@ -6,6 +7,10 @@ const MAX_TITLE_CHARS = 60
 export const UNTITLED = 'Untitled'
 
 export const isConversationId = (id: string) => /^conv_[0-9a-f]{16}$/.test(id)
+
+/** A damaged file can hold other JSON, and a chat without an id could not be saved. */
+export const isConversation = (content: unknown): content is Conversation =>
+  isConversationId(String(asRecord(content).id))
 
 /** A title as it is kept: on one line, short, and never empty. */
 export const sanitizeTitle = (title?: string | null) => {

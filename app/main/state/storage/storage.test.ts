@@ -229,15 +229,22 @@ test.each([
   clock.advance(10)
   await storage.createConversation({ owner, title: 'second' })
   const before = readIndex()
-  const damaged = await storage.createConversation({ owner })
-  writeFileSync(pathOf(damaged.id), '{"id":')
+  const damage = async (content: string) => {
+    const { id } = await storage.createConversation({ owner })
+    writeFileSync(pathOf(id), content)
+    return id
+  }
+  const damaged = await damage('{"id":')
+  // It would pass for an unused one, and be taken for each new chat.
+  const other = await damage('{}')
   harm(indexPath)
 
   expect(await storage.listConversations({ owner })).toEqual([...before].reverse())
   expect(readIndex()).toEqual(before)
   const isCopy = (name: string) => name.endsWith('.kept')
   expect(readdirSync(conversationsDir).filter(isCopy)).toHaveLength(copies)
-  await expect(storage.getConversation(damaged.id)).rejects.toThrow('is damaged')
+  await expect(storage.getConversation(damaged)).rejects.toThrow('is damaged')
+  await expect(storage.getConversation(other)).rejects.toThrow('not found')
 })
 
 test('an index that can be neither read nor written hides no chat', async () => {

@@ -18,6 +18,7 @@ import { newRecordId } from '../recordId'
 import { createConversationIndex, type IndexEntry } from './conversationIndex'
 import {
   completeConversation,
+  isConversation,
   isConversationId,
   sanitizeTitle,
   UNTITLED,
@@ -58,8 +59,8 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
   }
   const getConversation = async (conversationId: string) => {
     const path = getConversationPath(conversationId)
-    const conversation = await readJson<Conversation | null>(path, null)
-    if (!conversation) throw new Error('Conversation not found')
+    const conversation = await readJson<unknown>(path, null)
+    if (!isConversation(conversation)) throw new Error('Conversation not found')
     owners.set(conversationId, conversation.owner ?? '')
     return completeConversation(conversation)
   }
