@@ -114,12 +114,15 @@ test('defaults can be set where the disk has no room for another file, and nothi
   expect(readdirSync(folder)).toHaveLength(1)
 })
 
-test('a byte order mark, as editors leave it, damages no file', async () => {
-  const { open, folder, path, log } = await createFile()
-  mkdirSync(folder)
-  writeFileSync(path, '\uFEFF{"color":"blue"}')
-  expect([open().get().color, log]).toEqual(['blue', []])
-})
+test.each(['utf8', 'utf16le'] as const)(
+  'a byte order mark damages no file in %s',
+  async (encoding) => {
+    const { open, folder, path, log } = await createFile()
+    mkdirSync(folder)
+    writeFileSync(path, '\uFEFF{"color":"blue"}', encoding)
+    expect([open().get().color, log]).toEqual(['blue', []])
+  },
+)
 
 test.each([
   { slip: 'a comma is missing', text: '{"size": 2\n"color": "blue"}' },

@@ -81,10 +81,14 @@ export const createKeyValueFile = <Values extends object>({
 
 const readTextSync = (path: string) => {
   try {
-    return readBytesSync(path)?.toString() ?? null
+    const bytes = readBytesSync(path)
+    return bytes?.toString(isUtf16(bytes) ? 'utf16le' : 'utf8') ?? null
   } catch (error) {
     throw asSaveError(error)
   }
 }
+/** The PowerShell of Windows writes texts like that, and its user may have changed the file with it. */
+const isUtf16 = ([first, second]: Buffer) => first === 0xff && second === 0xfe
+
 const isUsable = (content: unknown): content is StoredValues =>
   content instanceof Object && !Array.isArray(content)
