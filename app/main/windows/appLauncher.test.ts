@@ -12,7 +12,10 @@ const launch = (
   return { result, commands, timeouts }
 }
 
-const listed = ['WordPad', 'Zoom Workplace', 'Word 2019', 'Word', 'Notepad++', 'O’Reilly', '备忘录']
+const listed = [
+  ...['Uninstall Zoom', 'WordPad', 'Zoom Workplace', 'Word 2019', 'Word', 'Notepad++', 'O’Reilly'],
+  '备忘录',
+]
 const startMenu = listed.map((app) => `${app}\t{id} of ${app}`).join('\n')
 const stdout = Buffer.from(startMenu).toString('base64')
 test.each([

@@ -112,7 +112,10 @@ const findApp = (apps: ListedApp[], wanted: string) =>
   apps.find(({ name }) => name.toLowerCase() === wanted.toLowerCase()) ??
   apps.find(({ name }) => isSameApplication(wanted, name)) ??
   apps.find(({ id }) => isSameApplication(wanted, nameIn(id))) ??
-  apps.find(({ name }) => holdsWordsOf(wanted, name))
+  apps.find((app) => holdsWordsOf(wanted, app.name) && !isUninstaller(app))
+
+/** Many applications are listed beside what removes them, under a name that holds theirs. */
+const isUninstaller = ({ name, id }: ListedApp) => /instal|unins/i.test(`${name} ${nameIn(id)}`)
 
 /**
  * What an application is called in its id, as "Microsoft.WindowsCalculator_8wekyb3d8bbwe!App" or the path of its file.
