@@ -30,6 +30,7 @@ test.each([
   { name: 'File Explorer', app: 'Windows Explorer', matches: true },
   { name: 'File Explorer', app: 'Internet Explorer', matches: false },
   { name: 'Visual Studio Code', app: 'Code', title: 'index.ts - notes', matches: true },
+  { name: 'System Preferences', app: 'System Settings', title: 'Displays', matches: true },
   { name: 'Visual Studio', app: 'Code', title: 'a.ts - Visual Studio Code', matches: false },
 
   // Other scripts, and accents as one character or two.

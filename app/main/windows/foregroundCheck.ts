@@ -34,6 +34,8 @@ const OTHER_NAMES = new Map([
   ['operainternet', 'opera'],
   ['visualstudiocode', 'code'],
   ['vscode', 'code'],
+  // Until macOS 13.
+  ['systempreferences', 'systemsettings'],
 ])
 
 /** More than any title. A model can name an application with thousands of accents, which take minutes to be ordered. */
