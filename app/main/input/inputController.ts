@@ -7,6 +7,7 @@ import type { InputMonitor } from './monitor/inputMonitor'
 import { createOwnWindows } from './ownWindows'
 import { planSteps } from './posting/batch'
 import { createClipboardLease } from './posting/clipboardLease'
+import { createPasteKeys } from './posting/pasteKeys'
 import { type ActionOptions, createPerformAction } from './posting/performAction'
 import { createPostingLayer } from './posting/postingLayer'
 import { createSameTurnCheck, createTurnCheck, type TurnTaking } from './turnTaking'
@@ -87,15 +88,17 @@ export const createInputController = ({
     assertKeysGoElsewhere,
   })
   const moveMouse = async (x: number, y: number) => post.move(x, y)
+  const findPasteKeys = createPasteKeys(windowList)
   const clipboardLease = createClipboardLease({
     clipboard,
     assertTurn,
     wait,
     onBorrowed: onClipboardBorrowed,
     setTimer,
-    // Together with the Windows key it would open the clipboard's history.
-    postPasteChord: (platform) =>
-      post.keyTap('v', [platform === 'darwin' ? 'command' : 'control'], platform),
+    postPasteChord: async (platform) => {
+      const [key, modifier] = await findPasteKeys(platform)
+      await post.keyTap(key, [modifier], platform)
+    },
   })
   const performAction = createPerformAction({
     post,
