@@ -33,6 +33,13 @@ test.each([
   expect(process.env.VL_TEST_KNOWN).toBe('')
 })
 
+test('the variables are read that PowerShell has written', async () => {
+  const folder = await temporaryFolder()
+  await writeFile(join(folder, '.env'), '\uFEFFVL_TEST_A=value\r\n', 'utf16le')
+  expect(loadEnvFile(folder).loaded).toBe(1)
+  expect(process.env.VL_TEST_A).toBe('value')
+})
+
 test('a missing file loads nothing, an unreadable one is an error', async () => {
   const folder = await temporaryFolder()
   expect(loadEnvFile(folder).loaded).toBe(0)

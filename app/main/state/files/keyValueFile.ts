@@ -1,5 +1,6 @@
 import { basename } from 'node:path'
 import type { z } from 'zod'
+import { decodeText } from '../../platform/decodeText'
 import { type Debug, summarizeError } from '../debugLog'
 import { asSaveError } from './diskErrors'
 import { readBytesSync } from './filesInUse'
@@ -82,13 +83,10 @@ export const createKeyValueFile = <Values extends object>({
 const readTextSync = (path: string) => {
   try {
     const bytes = readBytesSync(path)
-    return bytes?.toString(isUtf16(bytes) ? 'utf16le' : 'utf8') ?? null
+    return bytes && decodeText(bytes)
   } catch (error) {
     throw asSaveError(error)
   }
 }
-/** The PowerShell of Windows writes texts like that, and its user may have changed the file with it. */
-const isUtf16 = ([first, second]: Buffer) => first === 0xff && second === 0xfe
-
 const isUsable = (content: unknown): content is StoredValues =>
   content instanceof Object && !Array.isArray(content)

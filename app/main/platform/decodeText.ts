@@ -1,0 +1,5 @@
+/** The text of a file that its user may have written with the PowerShell of Windows, which takes UTF-16 for it. */
+export const decodeText = (bytes: Buffer) => {
+  const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe
+  return bytes.toString(isUtf16 ? 'utf16le' : 'utf8')
+}
