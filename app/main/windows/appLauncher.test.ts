@@ -57,6 +57,19 @@ test.each([
   expect(timeouts).toEqual([30_000])
 })
 
+test.each([
+  { name: 'Word', started: 'Microsoft Word', app: 'Microsoft Word' },
+  { name: 'Zoom', started: 'zoom.us', app: 'Zoom' },
+])('macOS, which knows no "$name", opens $started', async ({ name, started, app }) => {
+  const apps = ['Uninstall Zoom', 'Microsoft Word', 'Utilities/Terminal', 'zoom.us']
+  const list = apps.map((path) => `/Applications/${path}.app\n`).join('')
+  const { result, commands } = launch(name, 'darwin', (args) =>
+    args.at(-1) === name ? failure('no such application', 1) : { stdout: list },
+  )
+  expect(await result).toEqual({ ok: true, app })
+  expect(commands.at(-1)).toEqual(['open', '-a', started])
+})
+
 const notFound = (name: string) => ({
   ok: false,
   notFound: true,

@@ -1,3 +1,5 @@
+import { homedir } from 'node:os'
+import { posix } from 'node:path'
 import type { CommandResult, Exec } from '../platform/commands'
 import { powershellArgs, powershellText } from '../platform/powershell'
 import { resolveBrowser } from './browsers'
@@ -15,6 +17,12 @@ export type AppLauncher = ReturnType<typeof createAppLauncher>
 export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) => {
   const options = { timeoutMs: LAUNCH_TIMEOUT_MS }
   const listApps = () => exec('powershell', powershellArgs(LIST_APPS), options)
+  const listMacApps = async (): Promise<ListedApp[]> => {
+    // It prints what it finds also where a folder is missing.
+    const { stdout } = await exec('find', [...MAC_FOLDERS, ...APPS_IN_THERE], options)
+    const paths = stdout.split('\n').filter(Boolean)
+    return paths.map((path) => ({ name: posix.basename(path, '.app'), id: path }))
+  }
 
   /** Whether an application is called just so, and not only begins like that. False where nobody can tell. */
   const isInstalled = async (name: string) => {
@@ -41,6 +49,11 @@ export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) 
       notFound: true,
       error: `no installed app matches "${name}"`,
     } as const
+    /** Where the name was shortened, the windows may be shortened in another way. */
+    const started = (app: ListedApp): LaunchResult => {
+      const isShortened = !isSameApplication(name, app.name) && holdsWordsOf(name, app.name)
+      return { ok: true, app: isShortened ? name : app.name }
+    }
 
     switch (platform) {
       case 'win32': {
@@ -50,16 +63,19 @@ export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) 
         if (!app) return notFound
         assertTurn()
         const start = await exec('powershell', powershellArgs(startScript(app.id)), options)
-        if (!start.ok) return commandFailed(start)
-        // Where the name was shortened, the windows may be shortened in another way.
-        const isShortened = !isSameApplication(name, app.name) && holdsWordsOf(name, app.name)
-        return { ok: true, app: isShortened ? name : app.name }
+        return start.ok ? started(app) : commandFailed(start)
       }
       case 'darwin': {
         assertTurn()
-        const app = macNameOf(name)
-        const { ok } = await exec('open', ['-a', app], options)
-        return ok ? { ok, app } : notFound
+        const wanted = macNameOf(name)
+        const { ok } = await exec('open', ['-a', wanted], options)
+        if (ok) return { ok, app: wanted }
+        // The command takes whole names only, and people say "Word" for Microsoft Word.
+        const app = findApp(await listMacApps(), name)
+        if (!app) return notFound
+        assertTurn()
+        const start = await exec('open', ['-a', app.name], options)
+        return start.ok ? started(app) : commandFailed(start)
       }
       default:
         throw new Error(`launchAppNative is not supported on ${platform}.`)
@@ -73,6 +89,9 @@ const macNameOf = (name: string) => {
   const browser = resolveBrowser(name)?.mac
   return browser && isSameApplication(name, browser) ? browser : name
 }
+const MAC_FOLDERS = ['/Applications', '/System/Applications', posix.join(homedir(), 'Applications')]
+/** Applications are folders, which have others in them. */
+const APPS_IN_THERE = ['-maxdepth', '3', '-name', '*.app', '-prune']
 /** Fails for a name that no application has, and starts none. */
 const FIND_APP = `on run arguments
   id of application (item 1 of arguments)

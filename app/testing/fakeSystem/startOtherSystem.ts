@@ -67,6 +67,10 @@ export const startOtherSystem = ({
     [/IntPtr\](\d+)\n.*SetForegroundWindow\(/s, raiseWindow],
     [/IntPtr\](\d+)\n.*Async\(\$window, 3\)/s, order('maximize')],
     [/IntPtr\](\d+)\n/, order('move')],
+    [
+      /^find .*\.app/,
+      () => ({ stdout: installed.map((name) => `/Applications/${name}.app`).join('\n') }),
+    ],
     [/^open -a (.+?)(?: (http.+))?$/, start],
     [
       /id of application .*end run (.+)/s,
