@@ -3,7 +3,7 @@ import { asRecord } from '../../shared/isRecord'
 import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import { SITE_NAME } from '../../shared/releaseChannels'
-import { isOffline, unreachable } from '../platform/netError'
+import { isOffline, isUntrusted, unreachable } from '../platform/netError'
 import { parseAnswer } from '../platform/parseAnswer'
 import { SECRETS_LOCKED } from '../platform/secretsLocked'
 import { AnswerTooLong, exchange, isSendable, jsonBody } from '../platform/webRequest'
@@ -54,7 +54,7 @@ export const createServiceCall = ({ settings, signInsAndOuts, debug }: Dependenc
     const answer = await sendToService({ ...request, ...limits }).then(readAnswer, (error) => {
       debug('velmoService.noAnswer', { method, ...summarizeError(error) })
       if (error instanceof AnswerTooLong) return TOO_MUCH
-      return isOffline(error) ? { ...NOT_REACHED, offline: true } : NOT_REACHED
+      return isCutOff(error) ? { ...NOT_REACHED, offline: true } : NOT_REACHED
     })
     return isSameAccount() ? answer : NOT_SIGNED_IN
   }
@@ -94,10 +94,17 @@ export const sendToService = async (request: ServiceRequest): Promise<ServiceRep
   if (!isSendable(url, headers)) throw new Error('The address or the key cannot be sent')
   const content = body && jsonBody(body)
   const { res, text } = await exchange(url, { method, headers, body: content, timeoutMs })
-  // A hotel that wants a login first answers so, and the service has not heard of the request.
-  if (res.ok && text.trimStart().startsWith('<')) throw new Error('A web page has answered')
+  if (res.ok && text.trimStart().startsWith('<')) throw new LoginWanted()
   return { status: res.status, json: parseAnswer(text) }
 }
+/** A network that wants a login first, as in a hotel, answers for the service, which has not heard of the request. */
+class LoginWanted extends Error {
+  override readonly message = 'A web page has answered'
+}
+/** Whether there is no way to the service, so that nothing else can be had from it now. */
+const isCutOff = (error: unknown) =>
+  isOffline(error) || isUntrusted(error) || error instanceof LoginWanted
+
 export const isAccepted = ({ status }: Pick<ServiceReply, 'status'>) =>
   status >= 200 && status <= 299
 

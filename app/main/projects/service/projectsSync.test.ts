@@ -221,7 +221,7 @@ test('a sync that has little time leaves a choice that it cannot send to the nex
   service.disturb(CHOOSE, 'webPage')
   await projects.setCurrent(chosen)
   service.disturb(CHOOSE, 'webPage')
-  expect(await projects.sync({ timeoutMs: 10_000 })).toEqual(unreachable)
+  expect(await projects.sync({ timeoutMs: 10_000 })).toMatchObject(unreachable)
   expect(await projects.currentProjectId()).toBe(chosen)
   await projects.sync()
   expect(account.currentProjectId).toBe(chosen)
