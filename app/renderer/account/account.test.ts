@@ -252,7 +252,7 @@ test('a code that is refused late does not mark what is typed by then', async ()
   await type('34')
   refuse()
   await page.getByText("That code isn't right.").waitFor()
-  await type('56')
+  await type(' 56')
   await expect.poll(() => code.inputValue()).toBe('123456')
 
   // As it may stand in the e-mail.

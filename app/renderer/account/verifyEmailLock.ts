@@ -42,7 +42,10 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     verifyEmailCode.focus()
     verifyEmailCode.select()
   }
-  // Blanks that were copied with the code, or stand in it, would take the place of its last digits.
+  // Blanks that are typed or copied with the code would take the place of its last digits.
+  verifyEmailCode.addEventListener('beforeinput', (event) => {
+    if (event.data && !/\p{Nd}/u.test(event.data)) event.preventDefault()
+  })
   verifyEmailCode.addEventListener('paste', (event) => {
     const digits = event.clipboardData?.getData('text').replace(/\D/g, '')
     if (!digits) return
