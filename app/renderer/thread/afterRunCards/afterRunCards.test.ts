@@ -48,7 +48,7 @@ const detail = page.getByRole('textbox', { name: 'Details' })
 const { press, type } = desktop
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('half-written feedback stays while the chat is read again, and a new goal puts the cards away', async () => {
+test('half-written feedback stays while the chat is read again, and after another goal', async () => {
   await button('Not really').click()
   await type('Too')
   await button('Other').press('Enter')
@@ -70,6 +70,8 @@ test('half-written feedback stays while the chat is read again, and a new goal p
   expect(await thread.getByText('What went wrong?').count()).toBe(0)
   answer({ ok: true, kind: 'message' })
   await thread.getByRole('group', { name: 'Did Velmo help?' }).waitFor()
+  await button('Not really').click()
+  expect(await detail.inputValue()).toBe('Too slow for me!')
 })
 
 test('the instructions of a skill open and close under the keyboard', async () => {
@@ -98,7 +100,6 @@ test('what a run has learned is kept, and what was answered is never asked again
   await save.click()
   await thread.getByText(`Saved to Project: ${project.project_name}.`).waitFor()
 
-  await button('Not really').click()
   await button('Misunderstood').click()
   await button('Submit feedback').click()
   await button('Yes, please fix it').click()

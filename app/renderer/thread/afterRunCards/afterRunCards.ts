@@ -6,7 +6,7 @@ import { drawAround } from '../../keyboard/drawAround'
 import type { PageState } from '../../pageState'
 import type { AskingCard } from './askingCard'
 import { createFactsCard } from './factsCard'
-import { createFeedbackCard } from './feedbackCard'
+import { createFeedbackCard, newComplaint } from './feedbackCard'
 import { openQuestions } from './openQuestions'
 import { createSkillCard } from './skillCard'
 
@@ -28,6 +28,9 @@ export const createAfterRunCards = ({ state, invoke }: Dependencies) => {
     return {}
   })
 
+  /** What the user has begun to write about each run, for when they are back in its chat. */
+  const complaints: Record<string, ReturnType<typeof newComplaint>> = {}
+
   effect(() => {
     const cards = shown.value
     const conversationId = openChatId.value
@@ -35,7 +38,9 @@ export const createAfterRunCards = ({ state, invoke }: Dependencies) => {
       const { facts, skill, feedback } = openQuestions(plan.value, isSignedIn.value)
       if (facts) cards.facts ??= createFactsCard({ conversationId, facts, invoke })
       if (skill) cards.skill ??= createSkillCard({ conversationId, skill, invoke })
-      if (feedback) cards.feedback ??= createFeedbackCard({ conversationId, invoke })
+      const complaint = complaints[runId.value] ?? newComplaint()
+      complaints[runId.value] = complaint
+      if (feedback) cards.feedback ??= createFeedbackCard({ conversationId, complaint, invoke })
     }
     const list = [cards.facts, cards.skill, cards.feedback].map((card) => card?.() ?? nothing)
     const card = document.activeElement?.closest('.ask') ?? place
