@@ -250,6 +250,7 @@ test('a code that is refused late does not mark what is typed by then', async ()
     service.requests.some(({ method, path }) => `${method} ${path}` === VERIFY),
   )
   await type('34')
+  await expect.poll(() => code.inputValue()).toBe('1234')
   refuse()
   await page.getByText("That code isn't right.").waitFor()
   await type(' 56')
