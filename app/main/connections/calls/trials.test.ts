@@ -73,6 +73,17 @@ test('a saved connection is tried with its saved key', async () => {
   expect(await tryChange('http://127.0.0.1:9')).toMatchObject({ error: 'Add the key first.' })
 })
 
+test('what another account calls a look is not tried, and needs no details for that', async () => {
+  const { tryConnection } = await openConnectors()
+  const spec = { paths: { '/forecast': { post: forecast } } }
+  const entry = { id: 'papi_1', name: 'Weather', base_url: 'https://a.example', spec }
+  const conn = { ...personalApi(entry), access: 'shared' }
+  expect(await tryConnection({ owner, conn })).toEqual({
+    ok: false,
+    error: expect.stringContaining('might also change'),
+  })
+})
+
 test.each([
   [{ ...forecast, parameters: [latitude] }, 'Nothing to try on its own: '],
   [drop, 'It can only change things, so there is nothing safe to try. '],

@@ -4,7 +4,7 @@ import type { Debug } from '../../state/debugLog'
 import { opBaseUrl } from '../connection/address'
 import { needsKey } from '../connection/auth'
 import type { Connection } from '../connection/connection'
-import { tryOperation } from '../connection/inputs/operationInputs'
+import { lacksExamples, tryOperation } from '../connection/inputs/operationInputs'
 import { callLabel } from '../forModels/callResult'
 import type { McpSessions } from '../mcp/tools/toolCalls'
 import { draftedApi } from '../saved/draftedConnection'
@@ -68,7 +68,11 @@ export const createTrials = ({ call, keys, debug }: Dependencies) => {
 }
 
 /** Why there is nothing to try. */
-export const cannotTryText = ({ ops }: Connection) =>
-  ops.some(({ effect }) => effect === 'read')
+export const cannotTryText = (connection: Connection) => {
+  if (!connection.ops.some(({ effect }) => effect === 'read')) {
+    return 'It can only change things, so there is nothing safe to try. Ask Velmo in a chat to use it instead.'
+  }
+  return lacksExamples(connection)
     ? 'Nothing to try on its own: everything it can look up needs details (like a place or an id) that its definition gives no example of. Ask Velmo in a chat to use it instead.'
-    : 'It can only change things, so there is nothing safe to try. Ask Velmo in a chat to use it instead.'
+    : 'Nothing to try on its own: what it calls looking up might also change or send something. Ask Velmo in a chat to use it instead.'
+}

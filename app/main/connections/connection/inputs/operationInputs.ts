@@ -38,6 +38,10 @@ export const tryOperation = <Called extends Connection>(connection: Called) => {
   return picks.find(({ args }) => Object.keys(args).length === 0) ?? picks[0] ?? null
 }
 
+/** Whether only an example is missing for something to be tried. */
+export const lacksExamples = (connection: Connection) =>
+  connection.ops.some((op) => isHarmless(connection, op) && !exampleArgs(connection, op))
+
 /**
  * A stranger may have written the definition, or what it was drafted from, and call a deletion a look. Of another
  * account's definition, only the method tells.
