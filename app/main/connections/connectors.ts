@@ -58,9 +58,9 @@ export const createConnectorsController = ({
   fetchImpl,
   debug,
 }: Dependencies) => {
-  const file = createConnectorsFile({ userDataPath, debug })
+  const { seals, secretBox } = credentials
+  const file = createConnectorsFile({ userDataPath, secretBox, debug })
   const keys = createSavedKeys({ credentials })
-  const { seals } = credentials
   const grants = createGrants({ file, seals, debug })
   const lists = createConnectionLists({ file, keys, platform })
   const runConnections = createRunConnections({ lists, projects, debug })
@@ -68,6 +68,7 @@ export const createConnectorsController = ({
   const personal = createPersonalConnections({
     file,
     seals,
+    unlock: async () => secretBox.unlock?.(),
     forgetKey: signIns.forgetKey,
     debug,
   })
@@ -119,6 +120,7 @@ export const createConnectorsController = ({
     removePersonal: personal.removePersonal,
     isAsSaved: personal.isAsSaved,
     sealOld: personal.sealOld,
+    hideOldKeys: file.hideOldKeys,
 
     hasKey: keys.hasKey,
     saveKey: keys.saveKey,

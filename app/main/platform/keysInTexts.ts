@@ -1,3 +1,4 @@
+import { parseAddress } from '../../shared/address'
 import { changeTexts } from '../../shared/changeTexts'
 
 /** What stands in the place of a key. */
@@ -47,6 +48,35 @@ export const keysIn = (headers: Record<string, string>) =>
     .filter(({ name }) => !HEADERS_WITHOUT_KEY.includes(name))
     // In this header, the word before the key says of which kind it is.
     .map(({ name, value }) => (name === 'authorization' ? value.replace(/^\S+ +/, '') : value))
+
+/** "api_key", "exaApiKey", "access_token", and not "keywords". */
+const KEY_NAME = /(key|token|secret|password|passwd|pwd|auth|signature|sig)$/i
+/** Signs in a row that nobody could guess: ids are all digits and small letters, and names have blanks or hyphens. */
+const UNGUESSABLE = /(?=[A-Za-z]{0,19}\d)(?=[A-Z\d]{0,19}[a-z])(?=[a-z\d]{0,19}[A-Z])[A-Za-z\d]{20}/
+
+/** What is secret in an address that somebody was given for themselves. */
+export const keysInAddress = (address: string) => {
+  const url = parseAddress(address)
+  if (!url) return []
+  const { username, password, pathname, searchParams } = url
+  const given = [...searchParams].filter(([name]) => KEY_NAME.test(name)).map(([, value]) => value)
+  const parts = [...pathname.split('/'), ...searchParams.values()]
+  const keys = [username, password, ...given, ...parts.filter((part) => UNGUESSABLE.test(part))]
+  return keys.filter((key) => key.length >= SHORTEST_SECRET && key !== MASK)
+}
+
+/** An address as it may be shown. */
+export const shownAddress = (address: string) => {
+  const url = parseAddress(address)
+  const keys = keysInAddress(address)
+  if (!url || keys.length === 0) return address
+  const { origin, pathname, search, hash } = url
+  return origin + maskKeys(pathname + search + hash, keys)
+}
+
+/** Whether an address was only shown, and lacks the key that it had. */
+export const lacksKey = (address: string) =>
+  [MASK, inAddress(MASK)].some((mask) => address.includes(mask))
 
 /** Shorter ones are no secrets, such as the "123" of a free service. */
 const SHORTEST_SECRET = 4

@@ -36,10 +36,11 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     appVersion: platform.app.getVersion(),
     debug,
   })
-  /** Seals what earlier versions have saved: the user would be asked about each look with an unsealed connection. */
+  /** Seals what earlier versions have saved, and hides its keys: the user would be asked about each look with an unsealed connection. */
   const sealOld = async () => {
     const { settings, areSecretsLocked, safeStorageAvailable } = stores
     const canSeal = () => !areSecretsLocked() && safeStorageAvailable()
+    await connectors.hideOldKeys(canSeal)
     if (settings.hasSealedConnections()) return
     if (await connectors.sealOld(canSeal)) settings.noteSealedConnections()
   }

@@ -135,6 +135,16 @@ test('an address that is none is told as such, and no key saved for it', async (
   expect(await credentials.list(owner)).toEqual([])
 })
 
+test('a key in an address is shared with no project', async () => {
+  const { save, project, getAccount, listAll } = await openCard()
+  const target = project.project_id
+  const server = { ...notesDraft, mcp_server_url: 'https://notes.example/mcp?api_key=1f2e' }
+  const wanted = { type: 'mcp', def: server } as const
+  expect(await save({ ...wanted, target })).toMatchObject({ error: 'connector_notes_secret' })
+  expect(await listAll(await getAccount())).toEqual([])
+  expect(await save(wanted)).toMatchObject({ ok: true })
+})
+
 test.each(['personal', 'project'])(
   'while the vault is locked, nothing is saved (%s), and later all of it',
   async (place) => {

@@ -1,5 +1,6 @@
 import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
+import { keysInAddress } from '../../platform/keysInTexts'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { ListedConnection } from '../connection/connection'
 import { usableTools } from '../connection/operations/toolOperations'
@@ -18,6 +19,7 @@ export type ProjectSaves = ReturnType<typeof createProjectSaves>
 /** Saves the definitions of connections into projects. */
 export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies) => {
   const create = async ({ type, def }: ConnectorDefinition, projectId: string) => {
+    if (holdsKey(type === 'api' ? def.api_base_url : def.mcp_server_url)) return KEY_IN_ADDRESS
     const answer =
       type === 'api'
         ? await projects.createProjectApi(projectId, def)
@@ -43,6 +45,7 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
       })
       if (!answer.ok) return answer
     }
+    if (type === 'api' && holdsKey(def.api_base_url)) return KEY_IN_ADDRESS
     const answer = await projects.updateProjectConnector(
       type,
       id,
@@ -54,6 +57,10 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
 
   return { create, change }
 }
+
+/** Everybody in the project would read it. */
+const holdsKey = (address: string) => keysInAddress(address).length > 0
+const KEY_IN_ADDRESS = { ok: false, error: 'connector_notes_secret' } as const
 
 /** The service changes its own list of tools by what the user has decided about each. */
 const changesOf = (def: McpDraft) => ({

@@ -5,6 +5,7 @@ import {
   type McpDraft,
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
+import { keysInAddress, lacksKey } from '../../platform/keysInTexts'
 import { newRecordId } from '../../state/recordId'
 import { personalApi } from '../connection/connectionRecords'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
@@ -14,7 +15,9 @@ import type { SavedApi, SavedMcp } from './connectorsFile'
 export const apiFromDraft = (draft: Partial<ApiDraft>) => {
   const api = ApiDraftSchema.parse(draft)
   const baseUrl = ownServerUrl(api.api_base_url)
-  if (!baseUrl || hasLogin(baseUrl)) throw new Error('api_base_url_invalid')
+  if (!baseUrl || !isWhole(baseUrl) || hasKeyInQuery(baseUrl)) {
+    throw new Error('api_base_url_invalid')
+  }
   const entry: SavedApi = {
     id: newRecordId('papi'),
     ...named(api.api_name, api.api_description),
@@ -36,7 +39,7 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
 export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   const server = McpDraftSchema.parse(draft)
   const address = ownServerUrl(server.mcp_server_url)
-  if (!address || hasLogin(address)) throw new Error('mcp_server_url_invalid')
+  if (!address || !isWhole(address)) throw new Error('mcp_server_url_invalid')
   const entry: SavedMcp = {
     id: newRecordId('pmcp'),
     ...named(server.mcp_server_name, server.mcp_server_description),
@@ -53,10 +56,16 @@ export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   return { entry, tools }
 }
 
-/** A login in an address would be saved in the clear. */
-const hasLogin = (address: string) => {
+/** Whether a server can be asked at an address: with a login in it, or only the mask of a key, it cannot. */
+const isWhole = (address: string) => {
   const { username, password } = new URL(address)
-  return username !== '' || password !== ''
+  return username === '' && password === '' && !lacksKey(address)
+}
+
+/** Calls have queries of their own, so the key would never be sent. */
+const hasKeyInQuery = (address: string) => {
+  const { origin, search } = new URL(address)
+  return keysInAddress(origin + search).length > 0
 }
 
 const named = (givenName: string, givenDescription: string) => {

@@ -51,6 +51,48 @@ test('without a keyring, a connection counts as saved after each start', async (
   ])
 })
 
+/** The texts of an address that its user alone may know, and how the rest of it is shown. */
+const SECRET = 'tvly-dev-Zk3'
+const withKey = [
+  [`https://a.example/mcp?tavilyApiKey=${SECRET}&tools=a`, '/mcp?tavilyApiKey=••••&tools=a'],
+  ['https://a.example/s/ODk2N2E1ZTctOTM2Mi00/mcp', '/s/••••/mcp'],
+]
+
+test.each(withKey)('the key in %s is in no file, and is still sent', async (address, shown) => {
+  const { savePersonalMcp, userDataPath, ...first } = await openConnectors()
+  const draft = { ...notesDraft, mcp_server_url: address }
+  const { id } = await savePersonalMcp(owner, draft)
+  await first.grant(owner, 'h1', 'Notes')
+  const readFile = () => readFileSync(join(userDataPath, 'connectors.json'), 'utf8')
+  const [saved] = JSON.parse(readFile()).owners[owner].mcpServers
+  expect(saved).toMatchObject({ url: `https://a.example${shown}` })
+  expect(saved.addressHex).toBe(btoa(address))
+
+  const { listPersonal, isAsSaved, forRun, preview } = await openConnectors({ userDataPath })
+  const [conn] = await forRun({ owner, cache: null, projectId: null })
+  const [op] = conn?.ops ?? []
+  const card = conn && op && (await preview({ owner, conn, op, args: {} }))
+  expect(card).toEqual({ tool: 'find', server: `https://a.example${shown}`, args: {} })
+  expect((await listPersonal(owner)).mcpServers).toMatchObject([{ url: address }])
+  expect(await isAsSaved(owner, id)).toBe(true)
+})
+
+test('the key in an address of an earlier version is hidden once that is possible', async () => {
+  const { savePersonalMcp, userDataPath } = await openConnectors()
+  const path = join(userDataPath, 'connectors.json')
+  await savePersonalMcp(owner, notesDraft)
+  const address = `https://a.example/mcp?api_key=${SECRET}`
+  writeFileSync(path, readFileSync(path, 'utf8').replaceAll(notesDraft.mcp_server_url, address))
+
+  const { listPersonal, grant, hideOldKeys } = await openConnectors({ userDataPath })
+  await hideOldKeys(() => false)
+  await grant(owner, 'h1', 'Notes')
+  expect(readFileSync(path, 'utf8')).toContain(SECRET)
+  await hideOldKeys(() => true)
+  expect(readFileSync(path, 'utf8')).not.toContain(SECRET)
+  expect((await listPersonal(owner)).mcpServers).toMatchObject([{ url: address }])
+})
+
 test('a connection is saved whole, for its user alone', async () => {
   const { savePersonalApi, savePersonalMcp, listPersonal, log } = await openConnectors()
   const api = await savePersonalApi(owner, {

@@ -139,6 +139,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     plannerText: async (owner: string) => plannerIndexFrom(await listLogins(owner)),
     ...createApiKeys({ file, debug }),
     seals,
+    secretBox,
     hold: file.hold,
     letGo: file.letGo,
     paths: { storePath: file.path },

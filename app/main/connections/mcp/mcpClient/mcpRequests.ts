@@ -1,5 +1,5 @@
 import { parseAddress } from '../../../../shared/address'
-import { keysIn } from '../../../platform/keysInTexts'
+import { keysIn, keysInAddress } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
@@ -34,7 +34,7 @@ type Circumstances = { session: Session | null; signal?: AbortSignal }
 export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
   const isSignedIn = typeof headers === 'function'
   /** Every key and token that the server was sent so far, and may repeat. */
-  const sentKeys = new Set<string>()
+  const sentKeys = new Set(keysInAddress(url))
   const getCredentials = async (refused?: HeaderTexts) => {
     const credentials = isSignedIn ? await headers(refused !== undefined, refused) : headers
     for (const key of keysIn(credentials)) sentKeys.add(key)

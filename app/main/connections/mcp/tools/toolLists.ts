@@ -27,7 +27,7 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
       }
     } catch (error) {
       const { message, kind = null, movedTo } = error as McpError
-      return { ok: false, error: movedTo ? `${message}. Try ${masked(movedTo)}` : message, kind }
+      return { ok: false, error: masked(movedTo ? `${message}. Try ${movedTo}` : message), kind }
     } finally {
       client.close()
     }

@@ -2,12 +2,12 @@ import type { RequestPreview } from '../../../../shared/records/runStage'
 import { maskKeys } from '../../../platform/keysInTexts'
 import type { ApiRequest } from './buildApiRequest'
 
-/** A request as the user sees it before it is sent: all of it but the key. */
+/** A request as the user sees it before it is sent: all of it but the keys. */
 export const requestPreview = (
   { url, method, headers, body }: ApiRequest,
-  key: string | null,
+  keys: string[],
 ): RequestPreview => {
-  const masked = (text: string) => maskKeys(text, key ? [key] : [])
+  const masked = (text: string) => maskKeys(text, keys)
   const shown = Object.entries(headers).filter(([name]) => name !== 'accept')
   const isForm = body instanceof FormData
   if (isForm) shown.push(['content-type', 'multipart/form-data'])
