@@ -40,8 +40,8 @@ export const handleConnections = (dependencies: Dependencies) => {
     const blank = { urls: [], notes: '', corrections: [], previous: null }
     return signOutIfRefused(projects.draftConnector({ ...blank, ...request }))
   })
-  pages.handle(IPC.Connectors.TryDraft, ({ ref, ...draft }) =>
-    connectors.tryDraft({ ...draft, ...(ref && { saved: { owner: conversationOwner(), ref } }) }),
+  pages.handle(IPC.Connectors.TryDraft, async (wanted) =>
+    card.tryDraft(await currentUser(), wanted),
   )
   pages.handle(IPC.Connectors.FetchTools, async (wanted) =>
     card.fetchTools(await currentUser(), wanted),

@@ -1,9 +1,13 @@
 import { hostOf } from '../../../shared/address'
 import type { ListedConnection, OperationSummary } from './connection'
 
+/** The address of a connection itself. */
+export const ownAddress = (connection: ListedConnection) =>
+  connection.kind === 'api' ? connection.baseUrl : connection.url
+
 /** The address at which an operation is called, or below which: its own, else that of its connection. */
 export const opBaseUrl = (connection: ListedConnection, { baseUrl }: OperationSummary) =>
-  baseUrl ?? (connection.kind === 'api' ? connection.baseUrl : connection.url)
+  baseUrl ?? ownAddress(connection)
 
 export const opHost = (connection: ListedConnection, operation: OperationSummary) =>
   hostOf(opBaseUrl(connection, operation))
@@ -13,8 +17,10 @@ export const isInClear = (address: string) => /^http:/i.test(address)
 
 /** The hosts that a connection calls without encryption. */
 export const clearHosts = (connection: ListedConnection) => {
-  const own = connection.kind === 'api' ? connection.baseUrl : connection.url
-  const addresses = [own, ...connection.ops.map((operation) => opBaseUrl(connection, operation))]
+  const addresses = [
+    ownAddress(connection),
+    ...connection.ops.map((operation) => opBaseUrl(connection, operation)),
+  ]
   return [...new Set(addresses.filter(isInClear).map(hostOf))]
 }
 

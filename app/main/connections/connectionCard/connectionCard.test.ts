@@ -10,6 +10,7 @@ import {
   READS,
   todoDraft,
 } from '../../../testing/openConnectors'
+import { serve } from '../../../testing/servers/serve'
 import { createConnectionCard } from './connectionCard'
 
 const owner = 'ada@velmo.test'
@@ -143,6 +144,36 @@ test('a key in an address is shared with no project', async () => {
   expect(await save({ ...wanted, target })).toMatchObject({ error: 'connector_notes_secret' })
   expect(await listAll(await getAccount())).toEqual([])
   expect(await save(wanted)).toMatchObject({ ok: true })
+})
+
+test('the key in an address does not come back to the card, which can change all else', async () => {
+  const { save, findExisting, fetchTools, tryDraft, getAccount, listPersonal } = await openCard()
+  const asked: string[] = []
+  const host = await serve(({ url = '' }, response) => {
+    asked.push(url)
+    response.end()
+  })
+  const address = `${host}/bot1234:AAHdqTcvCH1vGWJxfSeofSAs0K5PALDsaw`
+  const api = { ...todoDraft, api_base_url: address, api_auth: 'none' }
+  const server = { ...notesDraft, mcp_server_url: address, mcp_server_auth: 'none' }
+  const { ref } = expectSaved(await save({ type: 'api', def: api }))
+  const { ref: serverRef } = expectSaved(await save({ type: 'mcp', def: server }))
+
+  const account = await getAccount()
+  const todo = await findExisting(account, 'Todo')
+  const notes = await findExisting(account, 'Notes')
+  expect(JSON.stringify([todo, notes])).not.toContain('AAHdq')
+  if (!todo.ok || todo.type !== 'api' || !notes.ok || notes.type !== 'mcp') throw new Error('none')
+  await tryDraft(account, { def: todo.def, key: null, ref })
+  const access = { auth: 'none', authParam: null, key: 'k', signInId: null, previous: null }
+  await fetchTools(account, { ...access, url: notes.def.mcp_server_url, ref: serverRef })
+  const { pathname } = new URL(address)
+  expect(asked).toEqual([`${pathname}/tasks`, pathname])
+
+  expectSaved(await save({ ...todo, existing: { ref } }))
+  expectSaved(await save({ ...notes, existing: { ref: serverRef } }))
+  const { apis, mcpServers } = await listPersonal(owner)
+  expect([apis[0]?.base_url, mcpServers[0]?.url]).toEqual([address, address])
 })
 
 test.each(['personal', 'project'])(
