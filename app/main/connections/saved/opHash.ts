@@ -23,6 +23,12 @@ export const opHash = (connection: Connection, operation: Operation) => {
   return createHash('sha256').update(JSON.stringify(called)).digest('hex')
 }
 
+/** Stand for all that can be allowed of a connection. */
+export const opHashes = (connection: Connection) => {
+  const ops: Operation[] = connection.ops
+  return ops.map((operation) => opHash(connection, operation))
+}
+
 /**
  * What else makes an operation what its user has allowed for good: the whole address, and the fields that the program
  * fills by itself. Whoever writes the definition could otherwise change who is paid.

@@ -5,6 +5,8 @@ import type { ApiDraft, McpDraft } from '../../../shared/records/connectorDraft'
 import { NOT_TICKED, notesDraft, openConnectors, todoDraft } from '../../../testing/openConnectors'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
 import { createCredentialsController } from '../../state/credentials/credentials'
+import { personalApi } from '../connection/connectionRecords'
+import { opHashes } from './opHash'
 
 const owner = 'ada@example.com'
 
@@ -188,8 +190,8 @@ test.each<[Partial<ApiDraft & McpDraft>, string, string?]>([
   expect(readFileSync(paths.storePath, 'utf8')).toBe(before)
 })
 
-test('whoever removes a connection takes back what it signs in with', async () => {
-  const { savePersonalApi, savePersonalMcp, removePersonal, credentials, listPersonal } =
+test('whoever removes a connection takes back what it signs in with, and may do', async () => {
+  const { savePersonalApi, savePersonalMcp, removePersonal, credentials, listPersonal, ...rest } =
     await openConnectors()
   const api = await savePersonalApi(owner, todoDraft)
   const server = await savePersonalMcp(owner, notesDraft)
@@ -200,7 +202,11 @@ test('whoever removes a connection takes back what it signs in with', async () =
   await credentials.saveApiKey(owner, { ...kept, ref: api.id })
   await credentials.saveApiKey(owner, { ...kept, ref: server.id, kind: 'oauth' })
 
+  const allowed = opHashes(personalApi(api))
+  for (const hash of ['other', ...allowed]) await rest.grant(owner, hash, 'Todo')
+
   expect(await removePersonal(owner, api.id)).toEqual({ removed: true })
+  expect(await rest.listGrants(owner)).toMatchObject([{ hash: 'other' }])
   expect(await removePersonal(owner, leftBehind.ref)).toEqual({ removed: false })
   expect(await removePersonal(owner, server.id)).toEqual({ removed: true })
   expect(await listPersonal(owner)).toEqual({ apis: [], mcpServers: [] })
