@@ -10,6 +10,7 @@ type TextField = {
   label: string
   text: string
   onText: (text: string) => void
+  onDone?: () => void
   placeholder?: string
   /** The text is an address or the like, around which no blanks are meant. */
   isCode?: boolean
@@ -20,6 +21,7 @@ export const textField = ({
   label,
   text,
   onText,
+  onDone = () => {},
   placeholder = '',
   isCode,
   isReadOnly = false,
@@ -33,6 +35,7 @@ export const textField = ({
       ?readonly=${isReadOnly}
       .value=${live(text)}
       @input=${(event: Event) => onText(isCode ? writtenIn(event).trim() : writtenIn(event))}
+      @keydown=${onEnter(onDone)}
     >
   </label>`
 

@@ -209,7 +209,7 @@ test('a server is connected by a sign-in, which is renewed on the card once it h
     await card.getByText(`Connected to ${host}, signed in · 1 tool`).waitFor()
   }
   await askFor({ type: 'mcp', name: 'Notes', url })
-  await button('Connect').click()
+  await card.getByLabel('Server address').press('Enter')
   await card.getByText(`${host} asks you to sign in.`).waitFor()
   await signIn()
   await button('Save').click()

@@ -12,7 +12,10 @@ const WAYS_IN = [
 ] as const
 
 /** Where the server is, and how the user gets in. */
-export const buildAccess = (card: McpCard, change: McpActs['change']) => {
+export const buildAccess = (
+  card: McpCard,
+  { change, getIn }: Pick<McpActs, 'change' | 'getIn'>,
+) => {
   const { url, auth, authParam, key } = card
   const chooseWay = ({ target }: Event) => {
     const way = WAYS_IN[(target as HTMLSelectElement).selectedIndex]
@@ -24,6 +27,7 @@ export const buildAccess = (card: McpCard, change: McpActs['change']) => {
       label: 'Server address',
       text: url,
       onText: (url) => change({ url }),
+      onDone: getIn,
       placeholder: 'https://mcp.example.com/mcp',
       isCode: true,
       // The service keeps the address of a project's server as it is.
@@ -44,6 +48,7 @@ export const buildAccess = (card: McpCard, change: McpActs['change']) => {
               label: 'Header name',
               text: authParam,
               onText: (authParam) => change({ authParam }),
+              onDone: getIn,
               isCode: true,
             })
           : nothing
@@ -55,6 +60,7 @@ export const buildAccess = (card: McpCard, change: McpActs['change']) => {
         : buildConnectorKeyField({
             key,
             onKey: (key) => change({ key }),
+            onDone: getIn,
             help: null,
             hosts: [hostOf(url)],
           })

@@ -62,5 +62,11 @@ export const createMcpActs = (
   }
   const cancelSignIn = () => void invoke(IPC.Connectors.CancelSignIn).catch(() => {})
 
-  return { change, choose, connect, signIn, cancelSignIn }
+  /** Does what the user has to do next to see the tools. */
+  const getIn = () => {
+    const { isConnecting, isSigningIn } = card.value
+    if (!isConnecting && !isSigningIn) void (hasToSignIn(card.value) ? signIn() : connect())
+  }
+
+  return { change, choose, getIn, cancelSignIn }
 }

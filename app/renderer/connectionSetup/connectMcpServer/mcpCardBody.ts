@@ -23,7 +23,7 @@ export const buildMcpCardBody = (card: McpCard, acts: Acts) => {
   const isAccessOpen = !tools || card.isChangingAccess || card.isSigningIn
   return html`
     <div class="connection">
-      ${isAccessOpen ? buildAccess(card, change) : nothing}
+      ${isAccessOpen ? buildAccess(card, acts) : nothing}
       <div class="line wraps">
         ${isAccessOpen ? nothing : connected(card, tools.length, acts)}
         ${card.isSigningIn ? waitingForBrowser(acts) : connectButton(card, acts)}
@@ -61,9 +61,9 @@ const waitingForBrowser = ({ cancelSignIn }: Acts) => html`
   <p class="grow" role="status">Finish signing in in your browser…</p>
   <button type="button" class="btn" @click=${cancelSignIn}>Cancel</button>`
 
-const connectButton = (card: McpCard, { connect, signIn }: Acts) => {
+const connectButton = (card: McpCard, { getIn }: Acts) => {
   const label = listedTools(card) ? 'Connect again' : 'Connect'
   return hasToSignIn(card)
-    ? workButton(`Sign in to ${hostOf(card.url) || 'the server'}`, signIn)
-    : workButton(label, connect, card.isConnecting && 'Connecting…')
+    ? workButton(`Sign in to ${hostOf(card.url) || 'the server'}`, getIn)
+    : workButton(label, getIn, card.isConnecting && 'Connecting…')
 }
