@@ -124,6 +124,8 @@ test('a saved key does not follow its connection to another host', async () => {
   await card.getByLabel('Address').fill(address)
   await button('Save').click()
   await card.getByText('Add your key first').waitFor()
+  // The fields that may have to be put right stay in view.
+  await card.getByLabel('Address').waitFor()
   await card.getByLabel('Your key').fill('new-key')
   await button('Save').click()
   await thread.getByText('Changed Pets. Velmo uses the new version').waitFor()

@@ -36,6 +36,8 @@ export type ApiCard = Sources & {
   isTrying: boolean
   /** What came of the last trial. */
   tried: string
+  /** The fields for name, description and address are open. */
+  isDescribing: boolean
   error: string
 }
 
@@ -51,6 +53,7 @@ export const newApiCard = (
   isDrafting: false,
   isTrying: false,
   tried: '',
+  isDescribing: false,
   error: '',
 })
 

@@ -34,6 +34,9 @@ export const buildApiCardBody = (card: ApiCard, acts: Acts) => {
       isCode: true,
     })
 
+  const noteDescribing = ({ target }: Event) =>
+    change({ isDescribing: (target as HTMLDetailsElement).open })
+
   return html`
     <div class="connection">
       <p class="small muted">${sourceText(card)} ${callsText(card)}</p>
@@ -59,7 +62,7 @@ export const buildApiCardBody = (card: ApiCard, acts: Acts) => {
       </div>
       <p class="small" role="status">${card.tried}</p>
       ${correctionRow(card, acts)}
-      <details>
+      <details ?open=${card.isDescribing} @toggle=${noteDescribing}>
         <summary>Name, description and address</summary>
         ${textField({ label: 'Name', text: name, onText: (text) => change({ name: text }) })}
         ${whenToUseField(description, (text) => change({ description: text }))}
