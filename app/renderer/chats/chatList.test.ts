@@ -93,3 +93,22 @@ test('in a long list, too, a chat that comes leaves the name that is being writt
   await press('Return')
   await expect.poll(titles).toContain('Oldest of all')
 })
+
+test('a chat that moves keeps the keyboard, also into another part of a long list', async () => {
+  const tellOfNews = () => shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
+  const last = button(/^Delete chat: Old 1$/)
+  await last.focus()
+  await storeChat(storage, 'Newer still', ['Hello'])
+  tellOfNews()
+  await button('Rename chat: Newer still').waitFor()
+  expect(await focused()).toBe('Delete chat: Old 1')
+
+  for (const title of ['Old 1', 'Old 2']) {
+    const { id = '' } =
+      (await storage.listConversations()).find((chat) => chat.title === title) ?? {}
+    await storage.appendMessage({ conversationId: id, role: 'user', text: 'Hello again' })
+    tellOfNews()
+    await expect.poll(async () => (await titles())[0]).toBe(title)
+    expect(await focused()).toBe('Delete chat: Old 1')
+  }
+})

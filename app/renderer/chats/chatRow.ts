@@ -33,7 +33,12 @@ export const chatRow = (look: Look, { open, startRename, endRename, askToDelete 
   const isClosed = isLocked && !isCurrent
 
   return html`
-    <div class="chat" role="listitem" title=${project ? `${title}\nProject: ${project}` : title}>
+    <div
+      class="chat"
+      role="listitem"
+      title=${project ? `${title}\nProject: ${project}` : title}
+      data-row=${chat.id}
+    >
       <button
         type="button"
         class="chat-btn"
