@@ -130,10 +130,6 @@ export const createBrowserWindow = ({
     if (isUserElsewhere) native.showInactive()
     else native.show()
   }
-  const bringBack = () => {
-    view?.native.show()
-    view?.native.focus()
-  }
   const load = async () => {
     if (view) await view.content.load()
     else {
@@ -142,7 +138,7 @@ export const createBrowserWindow = ({
       view = await openView()
       isUserElsewhere = isElsewhere(view.native.id)
       // The window may have been restored while there was no view.
-      if (isMinimized && !look.isMinimized) bringBack()
+      if (isMinimized && !look.isMinimized) view.native.bringBack()
       if (isShown) appear(view.native)
     }
     events.emit('ready-to-show')
@@ -189,7 +185,7 @@ export const createBrowserWindow = ({
     restore: () => {
       minimizing.stop()
       look = { ...look, isMinimized: false }
-      bringBack()
+      view?.native.bringBack()
     },
     focus: () => view?.native.focus(),
     getBounds: () => {

@@ -108,8 +108,7 @@ export const createSiteWindow = ({
     view.native.onEscape(escapePressed)
     // A window that waits for this one has nothing to type into.
     if (isElsewhere(view.native.id, ...waiting)) return view.native.showInactive()
-    view.native.show()
-    view.native.focus()
+    view.native.bringBack()
   }
   parent?.block()
   const waiting = parent ? [numberOf(parent)] : []
@@ -140,10 +139,7 @@ export const createSiteWindow = ({
     },
     on: pageEvents.on.bind(pageEvents),
   }
-  const bringBack = () => {
-    view?.native.show()
-    view?.native.focus()
-  }
+  const bringBack = () => view?.native.bringBack()
   return {
     webContents,
     loadURL: (address) => untilClosed(getContent().then(({ load }) => load(address))),

@@ -180,6 +180,11 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
     dress,
     look: () => look,
     show,
+    /** Shows the window with the keyboard, also where it was hidden, minimized or behind others. */
+    bringBack: () => {
+      show()
+      focus()
+    },
     /** Shows the window without the keyboard, which the window manager gives to new windows as a rule. */
     showInactive: () => {
       writeNumbers(id, '_NET_WM_USER_TIME', [0], 'CARDINAL')
