@@ -16,9 +16,10 @@ export const startBusService = async (
   const tell = (method: string, ...given: string[]) => call(name, path, method, ...given)
   const bus = 'org.freedesktop.DBus'
   await waitUntil(name, async () => {
-    // Before the name has an owner, a call to it would have the bus start the real service.
-    const owned = await call(bus, '/', `${bus}.NameHasOwner`, `string:${name}`)
-    return owned.endsWith('true') && tell('org.freedesktop.DBus.Mock.GetCalls')
+    // Its owner is called: for a name that nobody has, or no longer, the bus would start the real service.
+    const answer = await call(bus, '/', `${bus}.GetNameOwner`, `string:${name}`)
+    const [owner] = answer.match(/:[\d.]+(?="$)/) ?? []
+    return owner && call(owner, path, 'org.freedesktop.DBus.Mock.GetCalls')
   })
   return {
     tell,

@@ -32,7 +32,12 @@ export const startKeyring = async ({ env, ask }: Dependencies) => {
     await waitUntil('the keyring', hasCome)
   }
   const login = `${SECRETS_PATH}/collection/login`
-  const end = () => daemon.kill('SIGKILL')
+  /** Its name on the bus is free for another once this is done. */
+  const end = async () => {
+    const ended = once(daemon, 'exit')
+    daemon.kill('SIGKILL')
+    await ended
+  }
   await start()
 
   return {
@@ -42,9 +47,7 @@ export const startKeyring = async ({ env, ask }: Dependencies) => {
     /** Leaves the session like that of a user who has never had a keyring. */
     remove: () => call(SECRETS, login, 'org.freedesktop.Secret.Collection.Delete'),
     restart: async () => {
-      const ended = once(daemon, 'exit')
-      end()
-      await ended
+      await end()
       await start()
     },
     end,

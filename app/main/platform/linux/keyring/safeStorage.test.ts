@@ -122,7 +122,7 @@ test('a key that the keyring lost meanwhile is put back before it is used again'
 })
 
 test('a closed KWallet is not asked for the key, since it would count that as an attack', async () => {
-  desktop.keyring.end()
+  await desktop.keyring.end()
   const path = '/org/freedesktop/secrets'
   const { tell, addMethod } = await startBusService(desktop, 'org.freedesktop.secrets', path)
   const service = 'org.freedesktop.Secret.Service'
