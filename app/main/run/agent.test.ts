@@ -115,8 +115,10 @@ test('a run that begins by itself leaves the keyboard to a user who types elsewh
 test.each(['openai', 'anthropic'])(
   'over %s each thing is done once, however often the user gets in the way',
   async (provider) => {
-    const agent = await startProgram({ drive: useEachOnce }, provider)
+    const minds: Minds = {}
+    const agent = await startProgram(minds, provider)
     const page = await openPage(`form-${provider}`, USED_ONCE)
+    minds.drive = useEachOnce(page)
     const input = await watchInput(page)
     const chat = await agent.newChat()
 
@@ -154,7 +156,7 @@ test.each(['openai', 'anthropic'])(
 test.each(['SIGKILL', 'SIGTERM'] as const)(
   'the run of a program that ends by %s is closed and reported once, though a new goal comes at once',
   async (signal) => {
-    const minds: Minds = { drive: useEachOnce, end: believeEnd }
+    const minds: Minds = { end: believeEnd }
     const service = await startVelmoService({ script: createMind(minds) })
     onTestFinished(service.end)
     const { apiKey, account } = service.createAccount('ann@velmo.test')
@@ -165,6 +167,7 @@ test.each(['SIGKILL', 'SIGTERM'] as const)(
     })
     onTestFinished(agent.end)
     const page = await openPage(`form-${signal}`, USED_ONCE)
+    minds.drive = useEachOnce(page)
     const chat = await agent.newChat()
     const goal = { userText: 'Use the form', autonomous: true }
     const lost = agent.step(chat, goal).catch(() => 'lost')
