@@ -149,9 +149,14 @@ test('a dialog that comes late takes the keyboard from nobody who writes', async
     answers++
     return { ...(await settings.getAll()), isPackaged: false, appVersion: '1.0.0' }
   })
+  await field.fill('')
   await page.getByRole('button', { name: 'Settings' }).click()
   await field.focus()
-  await press('a')
+  await actUntil(
+    'a letter is written',
+    () => press('a'),
+    () => field.inputValue(),
+  )
   letCome()
   await waitUntil('the settings are read', () => answers === 1)
   await press('b')
