@@ -114,12 +114,12 @@ test('no key opens a part of the browser, and those for editing work', async () 
   await page.focus('#field')
   await desktop.ask('xdotool', 'type', 'Zoe')
   await press('ctrl+a', 'ctrl+c', 'End', 'ctrl+v', 'ctrl+v', 'ctrl+z')
-  expect(await page.inputValue('#field')).toBe('ZoeZoe')
+  await expect.poll(() => page.inputValue('#field')).toBe('ZoeZoe')
 
   // The same keys on a Russian keyboard.
   await desktop.ask('setxkbmap', 'us,ru')
   await press('ctrl+Cyrillic_ef', 'ctrl+Cyrillic_che')
-  expect(await page.inputValue('#field')).toBe('')
+  await expect.poll(() => page.inputValue('#field')).toBe('')
 })
 
 test('a file or an address that is dropped on the page opens nothing', async () => {
