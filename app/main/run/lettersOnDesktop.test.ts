@@ -71,9 +71,8 @@ test('whenever they write during a run, and wherever, each letter is where the u
       await sleep(waitMs)
       await goTo(name)
       await desktop.ask('xdotool', 'type', '--delay', delay, WORDS)
-      await sleep(300)
-      const text = (await field.inputValue()).replace(OF_AGENT, '')
-      expect(text, story.join('\n')).toBe(WORDS)
+      const readText = async () => (await field.inputValue()).replace(OF_AGENT, '')
+      await expect.poll(readText, { message: story.join('\n') }).toBe(WORDS)
       if (name === 'VelmoLink') await desktop.press('ctrl+a', 'Delete')
     }
     await agent.stop()
