@@ -1,5 +1,6 @@
 import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
+import { setTimeout as sleep } from 'node:timers/promises'
 import { promisify } from 'node:util'
 import { afterAll, expect, onTestFinished, test, vi } from 'vitest'
 import { buildTestProgram } from '../../../../testing/buildTestProgram'
@@ -8,6 +9,7 @@ import { waitUntil } from '../../../../testing/waitUntil'
 import { ask, askAtoms, connect } from '../x11/xServer'
 import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { clipboard } from './clipboard'
+import { changeOwner } from './selectionOwner'
 
 const { desktop, openWindow, end } = await startPlatform()
 afterAll(end)
@@ -88,6 +90,16 @@ test('without its program the clipboard fails in both ways', async () => {
   onTestFinished(() => void vi.unstubAllEnvs())
   await expect(clipboard.readText()).rejects.toThrow('cannot be read')
   await expect(clipboard.writeText('text')).rejects.toThrow('Nothing can be put')
+})
+
+test('a display that ends before it has read what it is asked fails the copy, and nothing else', async () => {
+  let ended: Promise<void> | undefined
+  const stopDisplay = async () => {
+    await desktop.ask('pkill', '-STOP', '--parent', `${process.pid}`, 'Xvfb')
+    ended = sleep(100).then(() => desktop.restartDisplay())
+  }
+  await expect(changeOwner('CLIPBOARD', stopDisplay)).rejects.toThrow('no display')
+  await ended
 })
 
 test('what is concealed can be pasted on a display that has started anew, too', async () => {

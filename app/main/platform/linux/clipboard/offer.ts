@@ -66,13 +66,7 @@ export const readSecret = async () => {
  * then `ended` settles. Only the window `reader` gets it, if there is one.
  */
 export const offer = async (offered: Offered, places: Place[], reader?: number) => {
-  const { X, root } = await connect()
-  // Errors that come later do not matter: a program may ask for the text and end before it comes.
-  const lost = new Promise<never>((_, reject) => {
-    const fail = () => reject(new Error('the display has gone'))
-    X.on('end', fail)
-    X.on('error', fail)
-  })
+  const { X, root, lost } = await connect()
 
   const takePlaces = async () => {
     const atoms = await askAtoms(X, ATOMS)

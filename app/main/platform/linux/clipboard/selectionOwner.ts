@@ -13,10 +13,7 @@ export const changeOwner = async (
   selection: 'CLIPBOARD' | 'PRIMARY',
   change: () => Promise<void>,
 ) => {
-  const { X } = await connect()
-  const lost = new Promise<never>((_, reject) => {
-    X.on('end', () => reject(new Error('the display has gone')))
-  })
+  const { X, lost } = await connect()
   const changeAndWatch = async () => {
     const atoms = await askAtoms(X, [selection])
     const findOwner = () =>
