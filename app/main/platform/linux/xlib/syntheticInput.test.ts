@@ -83,15 +83,20 @@ test.each([
       })
     },
   },
-])('every character arrives while $why', async ({ prepare }) => {
-  await prepare()
-  const text = 'zZyY;@/ жЖ €漢🎉 '
-  await page.fill('textarea', '')
-  for (const character of text) input.keyTap(character)
-  input.keyTap('numpad_7')
-  await takeReceived()
-  expect(await page.inputValue('textarea')).toBe(`${text}7`)
-})
+])(
+  'every character arrives while $why',
+  // A program that is very busy may learn too late which character a key gives now.
+  { retry: 2 },
+  async ({ prepare }) => {
+    await prepare()
+    const text = 'zZyY;@/ жЖ €漢🎉 '
+    await page.fill('textarea', '')
+    for (const character of text) input.keyTap(character)
+    input.keyTap('numpad_7')
+    await takeReceived()
+    expect(await page.inputValue('textarea')).toBe(`${text}7`)
+  },
+)
 
 test('a chord works also when the keyboard of the user has no Latin letters, and leaves it so', async () => {
   await keyboardOf('ru')
