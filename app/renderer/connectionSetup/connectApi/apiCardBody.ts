@@ -18,7 +18,7 @@ import type { OperationLists } from '../operationList'
 import type { SaveTarget } from '../outcomeWords'
 import type { ApiActs } from './apiActs'
 import { type ApiCard, type ApiPart, partName } from './apiCard'
-import { apiCardHosts, calledAddresses } from './apiHosts'
+import { apiCardHosts, knownAddresses } from './apiHosts'
 
 type Acts = ApiActs & { targets: SaveTarget[]; buildConnectorOpsList: OperationLists }
 
@@ -79,8 +79,9 @@ const sourceText = ({ draft, notes }: ApiCard) => {
   return `Drafted from ${counted(pages, 'docs page')}${notes ? ' and your notes' : ''}.`
 }
 const callsText = (card: ApiCard) => {
-  const [first, ...others] = calledAddresses(card)
-  if (!first) return ''
+  const [first, ...others] = knownAddresses(card)
+  // Until the API has an address, the field for it says so.
+  if (!hostOf(card.baseUrl)) return ''
   return `Calls go to ${first}${others.length > 0 ? ` and ${others.join(', ')}` : ''}.`
 }
 

@@ -11,19 +11,24 @@ export const lacksKeyPlace = ({ draft }: ApiCard) =>
   takesKey(draft.api_auth) && draft.api_auth !== 'bearer' && !draft.api_auth_param
 
 const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
-  const own = ops.map((op) => (op.enabled && op.baseUrl) || '')
+  const own = ops.map((op) => op.baseUrl ?? '')
   return [...new Set([baseUrl, ...own])].filter(hostOf)
 }
-const hostsOf = (addresses: string[]) => [...new Set(addresses.map(hostOf))]
-
-/** The addresses that are called: that of the API, and those that ticked operations have of their own. */
-export const calledAddresses = ({ baseUrl, parts }: ApiCard) =>
-  addressesOf(
+/** The hosts of what is called. No call is made of an operation without a tick. */
+const hostsOf = (baseUrl: string, ops: ApiOperation[]) => {
+  const addresses = addressesOf(
     baseUrl,
-    parts.flatMap(({ ops }) => ops),
+    ops.filter(({ enabled }) => enabled),
   )
+  return [...new Set(addresses.map(hostOf))]
+}
+const operationsOf = ({ parts }: ApiCard) => parts.flatMap(({ ops }) => ops)
+
+/** The address of the API, and those that operations have of their own, whether they are ticked yet or not. */
+export const knownAddresses = (card: ApiCard) => addressesOf(card.baseUrl, operationsOf(card))
+
 /** The hosts that the key is sent to. */
-export const apiCardHosts = (card: ApiCard) => hostsOf(calledAddresses(card))
+export const apiCardHosts = (card: ApiCard) => hostsOf(card.baseUrl, operationsOf(card))
 
 /**
  * Whether the user has to give a key before the API can be called. The members of a project each add their own later,
@@ -34,6 +39,6 @@ export const lacksKey = (card: ApiCard) => {
   if (!takesKey(draft.api_auth) || typedApiKey(card) || target !== 'personal') return false
   if (!existing || !takesKey(existing.def.api_auth)) return true
   const { api_base_url, api_spec } = existing.def
-  const known = hostsOf(addressesOf(api_base_url, apiCardOps(api_spec, existing.def)))
+  const known = hostsOf(api_base_url, apiCardOps(api_spec, existing.def))
   return apiCardHosts(card).some((host) => !known.includes(host))
 }

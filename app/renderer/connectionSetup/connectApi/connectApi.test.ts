@@ -11,7 +11,7 @@ import { createPageState } from '../../pageState'
 import { createApiActs } from './apiActs'
 import { type ApiCard, apiCardOps, newApiCard } from './apiCard'
 import { apiDefFromCard } from './apiDefinition'
-import { lacksKey } from './apiHosts'
+import { apiCardHosts, knownAddresses, lacksKey } from './apiHosts'
 import { createConnectApi } from './connectApi'
 import { saveApi } from './saveApi'
 
@@ -118,6 +118,13 @@ test.each([
   },
 ])('$what lacks a key: $lacks', ({ card, lacks }) => {
   expect(lacksKey(card)).toBe(lacks)
+})
+
+test('the card names all addresses, and of their hosts only those that get the key', () => {
+  const elsewhere = { ...NOT_TICKED, ...at('other.example') }
+  const card = cardFor({ api_base_url: 'https://todo.example/v1', api_spec: specOf(elsewhere) })
+  expect(knownAddresses(card)).toEqual(['https://todo.example/v1', 'https://other.example'])
+  expect(apiCardHosts(card)).toEqual(['todo.example'])
 })
 
 test('what nobody has written is null in the saved definition, as the service has it', () => {
