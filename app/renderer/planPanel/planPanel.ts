@@ -14,6 +14,7 @@ import {
   panelView,
   planStatusInfo,
   toggledView,
+  withLists,
 } from './planRules'
 import { buildPlanStepRow } from './planStep'
 
@@ -108,7 +109,7 @@ export const createPlanPanel = (
   new ResizeObserver(follow).observe(panel)
 
   const applyPlanSnapshot = (plan: Plan | null) => {
-    shown.value = plan
+    shown.value = plan && withLists(plan)
   }
   /** Shows the plan of the chat that is open. What the user has chosen to see of another one's is forgotten. */
   const seedPlanPanel = ({ id, plan }: Pick<Conversation, 'id' | 'plan'>) =>

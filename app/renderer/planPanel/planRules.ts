@@ -7,9 +7,24 @@ export type PlanView = 'folded' | 'short' | 'full'
 /** All others are dim. A plan that was stored long ago may say that it has failed. */
 const TONES = { running: 'accent', done: 'success', blocked: 'error', failed: 'error' }
 
+const listIn = <Entry>(value?: Entry[]): Entry[] => (Array.isArray(value) ? value : [])
+
+/** The plan with a list wherever there has to be one. Other versions may have stored something else there. */
+export const withLists = (plan: Plan): Plan => ({
+  ...plan,
+  steps: listIn(plan.steps).map((step) => ({
+    ...step,
+    activities: listIn(step.activities).map((line) => ({
+      ...line,
+      label: String(line.label ?? ''),
+      children: listIn(line.children),
+    })),
+  })),
+})
+
 /** The panel shows runs. A plan that awaits approval is read on its card, and one that was declined has never run. */
 export const isPlanPinned = (plan: Plan | null): plan is Plan => {
-  if (!plan?.steps?.length) return false
+  if (!plan || listIn(plan.steps).length === 0) return false
   return !['awaiting_approval', 'declined'].includes(plan.status)
 }
 
