@@ -1,6 +1,6 @@
 import { asRecord } from '../../../shared/isRecord'
 import { beginningOf, oneLine } from '../../../shared/oneLine'
-import type { Conversation, ConversationEntry } from '../../../shared/records/conversation'
+import type { Conversation, ConversationEntry, Message } from '../../../shared/records/conversation'
 import type { Plan, StepActivity } from '../../../shared/records/plan'
 
 const MAX_TITLE_CHARS = 60
@@ -44,11 +44,16 @@ export const completeConversation = (conversation: Conversation) => {
   conversation.owner ??= ''
   conversation.projectId ??= null
   conversation.messages ??= []
-  for (const message of conversation.messages) message.attachments ??= []
+  conversation.messages.forEach(completeMessage)
   conversation.memory ??= []
   conversation.plan ??= null
   if (conversation.plan) completePlan(conversation.plan, conversation.id)
   return conversation
+}
+const completeMessage = (message: Message) => {
+  message.role ??= 'assistant'
+  message.text ??= ''
+  message.attachments ??= []
 }
 const completePlan = (plan: Plan, conversationId: string) => {
   // No other chat has it, and each chat has one plan.
