@@ -64,6 +64,14 @@ test.each<Case>([
     remembered: expect.any(String),
   },
   {
+    what: 'a wish to change a web API, in words that stand by themselves',
+    minds: { plan: connect({ existing: 'Trello' }) },
+    goal: 'Yes, add that',
+    result: { setup: { notes: 'my boards', existing: 'Trello' } },
+    said: 'Let us connect it.',
+    remembered: expect.any(String),
+  },
+  {
     what: 'a wish for an MCP server',
     minds: { plan: connect({ type: 'mcp', url: 'https://trello.test' }) },
     result: { setup: { url: 'https://trello.test', notes: 'my boards' } },

@@ -75,6 +75,9 @@ const pausedPlanning = (
 
 type Connect = Extract<Extract<PlanningResult, { out: unknown }>['out'], { kind: 'connect' }>
 
-/** Whoever drafts a web API reads the user's own words, unless they hold a secret. */
-const notesFor = ({ type, notes }: Connect['connect'], goal: string) =>
-  type === 'api' && !looksLikeSecret(goal) ? goal : notes
+/**
+ * Whoever drafts a new web API reads the user's own words, unless they hold a secret. A change may be asked for in
+ * words that mean something only in the chat, such as "Yes, add that".
+ */
+const notesFor = ({ type, notes, existing }: Connect['connect'], goal: string) =>
+  type === 'api' && !existing && !looksLikeSecret(goal) ? goal : notes
