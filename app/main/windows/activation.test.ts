@@ -214,12 +214,19 @@ test.each([
   expect(commands).toEqual([])
 })
 
-test.each(['win32', 'darwin'])(
-  'a short name means no other application on %s',
-  async (platform) => {
+const shortened = ['Zoom Workplace', 'Chrome Remote Desktop']
+test.each([
+  { platform: 'win32' },
+  { platform: 'darwin' },
+  // Its windows may be in another space.
+  { platform: 'darwin', windowless: shortened },
+])(
+  'a short name means no other application on $platform, without windows: $windowless',
+  async ({ platform, windowless }) => {
     const { exec, windowList } = startOtherSystem({
-      running: ['Zoom Workplace', 'Chrome Remote Desktop'],
-      installed: ['Zoom Workplace', 'Chrome Remote Desktop', 'Google Chrome'],
+      running: shortened,
+      installed: [...shortened, 'Google Chrome'],
+      windowless,
     })
     const { focusWindow } = createWindowManager({
       ...{ windowList, exec, platform, isOwnProcess: () => false, assertTurn: () => {} },

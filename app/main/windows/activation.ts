@@ -6,6 +6,7 @@ import type { MacApps } from './macApps'
 import {
   findWindow,
   isOfApplication,
+  type Named,
   type NameOptions,
   type OpenWindows,
   type WindowInfo,
@@ -140,12 +141,14 @@ export const createActivation = ({
     const name = appOrTitle.trim()
     if (!name) throw new Error('focusWindow requires an app name or title.')
     const find = async () => findWindow(await windows.listOpenWindows(), name, options)
-    const result = (await isOfOtherApplication(name, await find()))
-      ? null
-      : await bringToFront(find)
+    const listed = await find()
+    const isMeant = listed && !(await isOfOtherApplication(name, listed))
+    const result = isMeant ? await bringToFront(find) : null
     if (!result) {
-      const runningApp = platform === 'darwin' ? await macApps.macFindRunningApp(name) : null
-      if (runningApp) return focusOffScreenMacApp(runningApp)
+      const owner = platform === 'darwin' ? await macApps.macFindRunningApp(name) : null
+      if (owner && !(await isOfOtherApplication(name, { owner }))) {
+        return focusOffScreenMacApp(owner)
+      }
       return { ok: false, absent: true, error: `"${name}" isn't open.` }
     }
     const { window, inFront, systemTells, activateOk } = result
@@ -157,8 +160,8 @@ export const createActivation = ({
   }
 
   /** "Zoom" may be Zoom Workplace. Yet where there is a Chrome, Chrome Remote Desktop is none. */
-  const isOfOtherApplication = async (name: string, window: WindowInfo | null) => {
-    const isShortened = window && !isOfApplication(window, name) && holdsWordsOf(name, window.owner)
+  const isOfOtherApplication = async (name: string, window: Named) => {
+    const isShortened = !isOfApplication(window, name) && holdsWordsOf(name, window.owner)
     return isShortened && (await launcher.isInstalled(name))
   }
 

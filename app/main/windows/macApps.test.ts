@@ -5,10 +5,11 @@ import { createMacApps } from './macApps'
 
 const createApps = (exec: Exec) => createMacApps({ assertTurn: () => {}, exec })
 
-const running = { stdout: 'Finder, Google Drive, Google Chrome, Safari\n' }
+const running = { stdout: 'Finder, Google Drive, Google Chrome, Safari, zoom.us\n' }
 test.each([
   { name: 'safari', found: 'Safari' },
   { name: 'Google Chrome', found: 'Google Chrome' },
+  { name: 'Zoom', found: 'zoom.us' },
   { name: 'Spotify', found: null },
   { name: ' ', found: null },
   { name: 'Safari', answer: failure('not allowed'), found: null },

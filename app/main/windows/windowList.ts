@@ -132,7 +132,9 @@ export const findWindow = (
 }
 
 /** Whether the window belongs to the application that is called just so. */
-export const isOfApplication = (window: WindowInfo, name: string) =>
+export const isOfApplication = (window: Named, name: string) =>
   namesOf(window).some((known) => isSameApplication(name, known))
 
-const namesOf = ({ owner, menuNames = [] }: WindowInfo) => [owner, ...menuNames]
+/** What its application is called. */
+export type Named = Pick<WindowInfo, 'owner' | 'menuNames'>
+const namesOf = ({ owner, menuNames = [] }: Named) => [owner, ...menuNames]

@@ -133,14 +133,16 @@ test('once the system cannot tell, the model is shown the picture with the grid'
 })
 
 test.each([
-  { answer: 'I cannot tell.', seen: 'unknown' },
-  { answer: '{"frontmost_app": "", "app": "Mail"}', seen: 'Mail' },
-])('the model answers $answer', async ({ answer, seen }) => {
+  { answer: 'I cannot tell.', error: 'Foreground app looks like "unknown", expected "Notes".' },
+  {
+    answer: '{"frontmost_app": "", "app": "Mail"}',
+    error: 'Foreground app looks like "Mail", expected "Notes".',
+  },
+  { answer: '{"frontmost_app": "Shopping - Notes"}', error: null },
+])('the model answers $answer', async ({ answer, error }) => {
   const { verify } = startCheck([], answer)
-  expect(await verify({ expected: 'Notes', capture })).toMatchObject({
-    ok: false,
-    error: `Foreground app looks like "${seen}", expected "Notes".`,
-  })
+  const verdict = await verify({ expected: 'Notes', capture })
+  expect(verdict).toMatchObject({ method: 'vision', ok: error === null, error })
 })
 
 test('a question that the model cannot be asked is no verdict', async () => {
