@@ -17,8 +17,8 @@ export const NonSecretSettingsSchema = z.object({
   useComputerUse: flag.catch(true),
   /** Approvals are granted in advance. */
   autonomousMode: flag.catch(false),
-  /** Empty stands for `model`, and so does the first model that could use a computer, which has been retired. */
-  computerUseModel: filledText.refine((model) => model !== 'computer-use-preview').catch(''),
+  /** Empty stands for `model`. */
+  computerUseModel: filledText.catch(''),
   /** Developers can go back to the older computer tools of both protocols. */
   cuaLegacyComputerTool: flag.catch(false),
   darkMode: flag.catch(false),

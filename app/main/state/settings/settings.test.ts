@@ -59,8 +59,7 @@ test('settings of an earlier version are brought up to date on the disk, once', 
 
 test('what somebody wrote into the file and does not fit stands for the default', async () => {
   const wrong = { provider: '', model: 5, useComputerUse: 'no', velmoBaseUrl: null }
-  const retired = { computerUseModel: 'computer-use-preview' }
-  const file = { ...wrong, ...retired, displayCalibrations: null, darkMode: true }
+  const file = { ...wrong, displayCalibrations: null, darkMode: true }
   const { start } = await install(file)
   const { start: startNew } = await install()
   expect(await start().getAll()).toEqual({ ...(await startNew().getAll()), darkMode: true })

@@ -12,6 +12,7 @@ import { emptyUsage } from '../../../modelAccess/pricing'
 import { usageFromAnthropic } from '../../../modelAccess/usageReaders'
 import { withoutLogin } from '../../../platform/webRequest'
 import { buildAnthropicControlTools, buildAnthropicFunctionTools } from '../../tools/functionTools'
+import { chosenModels } from '../chosenModels'
 import { type CuaDriverOptions, offeredTools } from '../computerUseDriver'
 import { buildSystemText, osEnvironment } from '../instructions'
 import { normalizeReply, readReply } from './reply'
@@ -111,7 +112,7 @@ export const resolveBaseUrl = ({ provider, velmoBaseUrl, anthropicBaseUrl }: Set
     ? withoutEndSlashes(velmoBaseUrl)
     : anthropicBaseUrl || PROVIDER_ADDRESSES.anthropicBaseUrl
 
-export const resolveModel = ({ provider, computerUseModel, model }: Settings) =>
-  provider === 'velmolink'
+export const resolveModel = (settings: Settings) =>
+  settings.provider === 'velmolink'
     ? 'deep'
-    : computerUseModel || model || defaultModelForProvider('anthropic')
+    : (chosenModels(settings)[0] ?? defaultModelForProvider('anthropic'))

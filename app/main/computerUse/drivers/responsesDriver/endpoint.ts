@@ -1,6 +1,7 @@
 import { defaultModelForProvider } from '../../../../shared/defaultModel'
 import { lookUp } from '../../../../shared/lookUp'
 import { PROVIDER_ADDRESSES } from '../../../../shared/providerAddresses'
+import { chosenModels } from '../chosenModels'
 import type { CuaDriverOptions } from '../computerUseDriver'
 
 type Settings = CuaDriverOptions['settingsState']
@@ -20,18 +21,14 @@ export const resolveBaseUrl = ({
   return openaiBaseUrl || PROVIDER_ADDRESSES.openaiBaseUrl
 }
 
-export const resolveModel = ({
-  provider,
-  computerUseModel,
-  model,
-  cuaLegacyComputerTool,
-}: Settings) => {
+export const resolveModel = (settings: Settings) => {
+  const { provider, cuaLegacyComputerTool } = settings
   const defaultModel = defaultModelForProvider(provider)
   // The hosted service has names of its own for its models.
   if (provider === 'velmolink') return defaultModel
   const isOffered = (chosen: string) =>
-    Boolean(chosen) && (provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen))
-  return [computerUseModel, model].find(isOffered) ?? defaultModel
+    provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen)
+  return chosenModels(settings).find(isOffered) ?? defaultModel
 }
 
 export const isPreview = (model: string) => /preview/i.test(model)
