@@ -57,3 +57,14 @@ test('an unsubscribed one is ended and heard no more; others that end are logged
     ['input.desktopWatchFailed', expect.objectContaining({ message: 'spawn powershell ENOENT' })],
   ])
 })
+
+test('a run goes on where no PowerShell may be started', () => {
+  const debug = vi.fn()
+  const spawn = () => {
+    throw new Error('spawn UNKNOWN')
+  }
+  const watch = createWindowsDesktopWatch({ spawn, debug })
+  watch.unsubscribe(watch.subscribe(() => {}))
+  const error = expect.objectContaining({ message: 'spawn UNKNOWN' })
+  expect(debug.mock.calls).toEqual([['input.desktopWatchFailed', error]])
+})

@@ -17,7 +17,15 @@ export const createWindowsDesktopWatch = ({ spawn = defaultSpawn, debug }: Depen
 
   const subscribe = (callback: () => void) => {
     lastToken += 1
-    const token = lastToken
+    try {
+      startScript(lastToken, callback)
+    } catch (error) {
+      // Node throws where a policy of Windows keeps PowerShell from starting.
+      debug?.('input.desktopWatchFailed', summarizeError(error))
+    }
+    return lastToken
+  }
+  const startScript = (token: number, callback: () => void) => {
     const args = ['-NoProfile', '-NonInteractive', '-EncodedCommand', encodeScript(SCRIPT)]
     const stdio: ('ignore' | 'pipe')[] = ['ignore', 'pipe', 'ignore']
     const child = spawn('powershell', args, { stdio, windowsHide: true })
@@ -45,7 +53,6 @@ export const createWindowsDesktopWatch = ({ spawn = defaultSpawn, debug }: Depen
     child.on('error', (error) => {
       if (processes.delete(token)) debug?.('input.desktopWatchFailed', summarizeError(error))
     })
-    return token
   }
 
   const unsubscribe = (token: number) => {
