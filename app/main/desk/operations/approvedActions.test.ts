@@ -30,10 +30,19 @@ type Situation = OtherSystem & {
   goal?: string
   /** The cells in which a model sees what is to be clicked. "" is none, and "Stop" the user's. */
   cells?: string[]
+  /** The program that opens web pages. */
+  browserPath?: string
 }
 
 /** A chat's run on another system, with pauses that take no time. */
-const startRun = async ({ platform, takenIn, goal = '', cells = [], ...system }: Situation) => {
+const startRun = async ({
+  platform,
+  takenIn,
+  goal = '',
+  cells = [],
+  browserPath = 'c:\\EDGE.exe',
+  ...system
+}: Situation) => {
   const programs = { running: ['Notes'], installed: ['Mail'] }
   const { exec, windowList, orders } = startOtherSystem({ ...programs, ...system })
   let pauses = 0
@@ -90,7 +99,7 @@ const startRun = async ({ platform, takenIn, goal = '', cells = [], ...system }:
     turn,
     chats: { storage, emitPlan: () => {}, emitMessage: () => {} },
     settings,
-    app: { getApplicationInfoForProtocol: async () => ({ path: 'c:\\EDGE.exe' }) },
+    app: { getApplicationInfoForProtocol: async () => ({ path: browserPath }) },
     shell: {
       openExternal: async (address) => {
         orders.push(`open ${address}`)
@@ -254,6 +263,19 @@ const ADDRESSES: Row[] = [
       focusedApp: 'Edge',
     },
     notes: [`Opened in Edge: ${SHOP}, http://bank.test/`],
+  },
+  {
+    why: "pages open in the user's browser, and not in a better known one",
+    on: { platform: 'darwin', running: ['Safari', 'Arc'], browserPath: 'C:\\Arc.exe' },
+    actions: [openShop],
+    orders: [`open ${SHOP}`],
+    result: {
+      ok: true,
+      log: `Opened ${SHOP} in Arc`,
+      verify: { opened: true, where: 'Arc' },
+      focusedApp: 'Arc',
+    },
+    notes: [`Opened in Arc: ${SHOP}`],
   },
   {
     why: "a page that the run's browser does not open goes to no other",

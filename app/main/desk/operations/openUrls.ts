@@ -1,3 +1,4 @@
+import { basename } from 'node:path'
 import type { InputAction } from '../../input/inputAction'
 import type { InputController } from '../../input/inputController'
 import type { Application, Shell } from '../../platform/platform'
@@ -35,12 +36,13 @@ export const createOpenUrls = ({
   platform,
 }: Dependencies) => {
   const findDefaultBrowser = async (address: string) => {
-    const handler =
-      platform === 'win32'
-        ? await app.getApplicationInfoForProtocol?.(address).catch(() => null)
-        : null
-    const waitMs = OPEN_URL_BROWSER_WAIT_MS
-    return windowManager.detectOpenBrowser({ waitMs, handlerPath: handler?.path })
+    const handler = await app.getApplicationInfoForProtocol?.(address).catch(() => null)
+    // macOS does not list the window of a full-screen browser, which is then found by its name.
+    const hasKnownName = platform === 'darwin' && handler && resolveBrowser(basename(handler.path))
+    return windowManager.detectOpenBrowser({
+      waitMs: OPEN_URL_BROWSER_WAIT_MS,
+      handlerPath: hasKnownName ? null : handler?.path,
+    })
   }
   /** Windows leaves a browser behind the other windows when the address comes from the background. */
   const bringForward = async (browserName: string | null) => {
