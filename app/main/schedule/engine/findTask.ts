@@ -2,8 +2,11 @@ import { findTaskById } from '../../projects/savedTasks'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { AccountRows } from './accountRows'
 
+export type TaskSource = Pick<VelmoProjects, 'load' | 'readTask'> & {
+  sync: () => Promise<{ ok: boolean }>
+}
 type Dependencies = {
-  projects: Pick<VelmoProjects, 'load' | 'sync' | 'readTask'>
+  projects: TaskSource
   /** Brings the account's rows and tasks up to date, as far as that goes quickly. */
   syncRows: () => Promise<{ ok: boolean; offline?: true }>
   rows: Pick<AccountRows, 'takeOver'>
@@ -15,9 +18,9 @@ export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
   const find = async (taskId: string) => {
     const findKnown = async () => findTaskById(await projects.load(), taskId)
     const findAfterSync = async () => {
-      const synced: { ok: boolean } | undefined = await projects.sync()
-      // What could not be synced may well be there. A script's projects may not say whether they were.
-      return synced?.ok === false ? 'unreachable' : findKnown()
+      const synced = await projects.sync()
+      // What could not be synced may well be there.
+      return synced.ok ? findKnown() : 'unreachable'
     }
     const found = (await findKnown()) ?? (await findAfterSync())
     if (found) return found
