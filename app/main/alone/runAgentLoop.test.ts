@@ -39,6 +39,25 @@ test('a script carries out a plan with what it lends, and decides itself', async
   expect(batches).toEqual([batch, { ...batch, previousLockedCapture: locked }])
 })
 
+test('a script leaves out what it does not need', async () => {
+  const steps = [exampleStep({ destructive: false })]
+  const chat = createKeptChat(examplePlan({ status: 'running', steps }))
+  const { getConversation, saveConversationPlan, appendMessage } = chat.storage
+  const click = { name: 'aimClick', args: { target: 'Save' } }
+  const decisions = [null, { toolCall: click }, { toolCall: { name: 'markStepDone' } }]
+  const context = {
+    storage: { getConversation, saveConversationPlan, appendMessage },
+    settingsState: SETTINGS,
+    captureScreenshot: async () => exampleCapture('screen'),
+    decideAction: async () => decisions.shift(),
+    executeInputActions: async () => ({ ok: false }) as never,
+  }
+  expect(await runAgentLoop(context, 'conv_1')).toEqual({ ok: true, kind: 'done' })
+  const told = chat.read().messages.map(({ text }) => text)
+  expect(told).toContain('System: no tool call returned — choose one tool.')
+  expect(told).toContain('Action failed: unknown')
+})
+
 test('a script does single things of such a run', async () => {
   const chat = createKeptChat(examplePlan())
   // Its plan says no more than it has to.

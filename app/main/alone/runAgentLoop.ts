@@ -4,20 +4,36 @@ import { driveFallback } from '../fallback/agentLoop/agentLoop'
 import { applyDecision, executeActions } from '../fallback/agentLoop/applyDecision'
 import { generateAgentAction as decide } from '../fallback/agentLoop/decide'
 import { endAsStopped } from '../fallback/agentLoop/endings'
-import type { AgentView, FallbackRun } from '../fallback/agentLoop/fallbackRun'
+import type { AgentView } from '../fallback/agentLoop/fallbackRun'
 import type { ToolTurn } from '../modelAccess/toolTurn'
 import type { Point } from '../platform/desktop'
 import { postModelRequest } from './modelAccess'
 import { type RunContext, runOf, wholePlan } from './runOf'
 
-type Context = RunContext & Pick<FallbackRun, 'decideAction'>
+/** What a script decides. It may leave out whatever it does not want. */
+type Decision =
+  | { text?: string | null; toolCall?: { name: string; args?: object | null } | null }
+  | null
+  | undefined
+type Context = RunContext & { decideAction?: (view: AgentView) => Promise<Decision> }
+
+const completeDecision = (decision: Decision): ToolTurn => {
+  const { text, toolCall } = decision ?? {}
+  return {
+    text: text ?? '',
+    toolCall: toolCall ? { ...toolCall, args: toolCall.args ?? {} } : null,
+  }
+}
 
 /** Carries out a chat's running plan without computer use. Its marked steps say what it has come to. */
 export const runAgentLoop = async (context: Context, conversationId: string) => {
   await context.beginDrive?.()
   const { decideAction } = context
   const run = await runOf({ ...context, requestStructuredJson: believeSteps }, conversationId)
-  return driveFallback({ ...run, decideAction })
+  return driveFallback({
+    ...run,
+    decideAction: decideAction && (async (view) => completeDecision(await decideAction(view))),
+  })
 }
 const believeSteps = async () => ({ ok: true, data: { reached: true } }) as never
 
@@ -30,10 +46,11 @@ export const applyAgentAction = async (
   conversationId: string,
   plan: Plan,
   _step: Plan['steps'][number],
-  decision: ToolTurn,
+  given: Decision,
   previousLockedCapture?: Point | null,
 ) => {
   const run = await runOf(context, conversationId)
+  const decision = completeDecision(given)
   const lastClick = previousLockedCapture ?? undefined
   const applied = await applyDecision(run, { plan: wholePlan(plan), decision, lastClick })
   if (applied.result) return { done: true as const, result: applied.result }

@@ -135,6 +135,7 @@ const deskOf = (context: RunContext): Desk => {
     executeInputActions: async (conversationId, actions, options) => {
       const batch = { conversationId, approved: true, actions, ...options } as const
       const { verifyPolicy, ...done } = await executeInputActions(batch)
+      if (!done.ok && !done.error) return { ...done, error: done.absent ? 'not found' : 'unknown' }
       const lastLockedCapture = verifyPolicy?.lastLockedCapture
       return { ...done, ...(lastLockedCapture && { lastLockedCapture }) }
     },

@@ -1,4 +1,5 @@
 import type { AgentStepResult } from '../../../shared/records/agentStep'
+import { isStop } from '../../modelAccess/modelErrors'
 import { unlessLeftBehind, whileLasting } from '../../runParts/leftBehind'
 import { endAsBlocked, endAsStopped, endAtLastStep, endForProvider } from './endings'
 import type { FallbackRun } from './fallbackRun'
@@ -19,7 +20,7 @@ export const driveFallback = async (
   const lent = whileLasting(run, () => isOver)
   const working = doFirst(lent).then(() => driveToEnd(lent))
   const end = await unlessLeftBehind(run, working).catch((error) => {
-    if (run.models.runStop.isRunStopped()) return null
+    if (isStop(error) || run.models.runStop.isRunStopped()) return null
     throw error
   })
   isOver = true
