@@ -100,7 +100,7 @@ test('a script that decides itself also does so after what the user has allowed'
     getAll: async () => ({ ...(await context.settings.getAll()), useComputerUse: false }),
   }
   const executeInputActions = vi.fn(async () => ({ ok: true as const, log: '' }))
-  const decideAction = async () => ({ text: '', toolCall: { name: 'markStepDone', args: {} } })
+  const decideAction = async () => ({ toolCall: { name: 'markStepDone' } })
   const script = { ...context, settings, executeInputActions, decideAction }
   const approvedActions = [{ type: 'aimClick', target: 'Empty Trash' }]
   const allowed = { conversationId, approveAutomation: true, approvedActions }

@@ -3,7 +3,6 @@ import type { Plan, PlanStep } from '../../shared/records/plan'
 import { findReporter } from '../account/reports/reporter'
 import { velmoRunErrorCode } from '../account/runErrorCode'
 import type { Recap } from '../computerUse/loop/segmentResult'
-import type { FallbackRun } from '../fallback/agentLoop/fallbackRun'
 import { createCloseFailedRun } from '../run/failure/closeFailedRun'
 import { createExplainFailure } from '../run/failure/explainFailure'
 import { learnLesson } from '../run/followUps/lesson'
@@ -23,6 +22,7 @@ import { addStepActivities as addLines } from '../state/plan/stepLines'
 import type { Settings } from '../state/settings/settings'
 import type { Storage } from '../state/storage/storage'
 import { loop } from './cuaLoop'
+import { completing, type DecideAction } from './givenDecision'
 import { runStop } from './modelAccess'
 import { withPlanNotes } from './planner'
 import { chatsOf, type RunContext, runOf, wholePlan } from './runOf'
@@ -47,11 +47,11 @@ export const isLeftWaiting = (plan: Plan, launchedAt?: number) =>
 export const closePlan = (plan: Plan, how: { leftWaiting: boolean }) =>
   interrupted.closePlan(wholePlan(plan), how)
 
-type AgentContext = RunContext &
-  Pick<FallbackRun, 'decideAction'> & {
-    /** Hears whether the user can add to a goal. */
-    emitPlanning?: (planning: boolean) => void
-  }
+type AgentContext = RunContext & {
+  decideAction?: DecideAction
+  /** Hears whether the user can add to a goal. */
+  emitPlanning?: (planning: boolean) => void
+}
 
 const recapTails = createRecapTails()
 export const settleRecap = recapTails.settleRecap
@@ -87,7 +87,10 @@ export const runAgentStep = async (
 ): Promise<AgentStepResult> => {
   if (!request.conversationId) return { ok: false, error: 'Missing conversationId.' }
   const { emitPlanning = ignore, debug = ignore, decideAction } = context
-  const run = { ...(await runOf(context, request.conversationId)), decideAction }
+  const run = {
+    ...(await runOf(context, request.conversationId)),
+    decideAction: completing(decideAction),
+  }
   const step = createRunAgentStep({
     ...partsOf(context),
     withPlanNotes: ({ attempt, fold, routeNote }) =>

@@ -5,40 +5,35 @@ import { applyDecision, executeActions } from '../fallback/agentLoop/applyDecisi
 import { generateAgentAction as decide } from '../fallback/agentLoop/decide'
 import { endAsStopped } from '../fallback/agentLoop/endings'
 import type { AgentView } from '../fallback/agentLoop/fallbackRun'
-import type { ToolTurn } from '../modelAccess/toolTurn'
 import type { Point } from '../platform/desktop'
+import { completeDecision, completing, type DecideAction, type Decision } from './givenDecision'
 import { postModelRequest } from './modelAccess'
 import { type RunContext, runOf, wholePlan } from './runOf'
 
-/** What a script decides. It may leave out whatever it does not want. */
-type Decision =
-  | { text?: string | null; toolCall?: { name: string; args?: object | null } | null }
-  | null
-  | undefined
-type Context = RunContext & { decideAction?: (view: AgentView) => Promise<Decision> }
-
-const completeDecision = (decision: Decision): ToolTurn => {
-  const { text, toolCall } = decision ?? {}
-  return {
-    text: text ?? '',
-    toolCall: toolCall ? { ...toolCall, args: toolCall.args ?? {} } : null,
-  }
-}
+type Context = RunContext & { decideAction?: DecideAction }
 
 /** Carries out a chat's running plan without computer use. Its marked steps say what it has come to. */
 export const runAgentLoop = async (context: Context, conversationId: string) => {
   await context.beginDrive?.()
   const { decideAction } = context
   const run = await runOf({ ...context, requestStructuredJson: believeSteps }, conversationId)
-  return driveFallback({
-    ...run,
-    decideAction: decideAction && (async (view) => completeDecision(await decideAction(view))),
-  })
+  return driveFallback({ ...run, decideAction: completing(decideAction) })
 }
 const believeSteps = async () => ({ ok: true, data: { reached: true } }) as never
 
+type GivenView = Partial<AgentView> & Pick<AgentView, 'settingsState' | 'apiKey'>
+const NOTHING_KNOWN = {
+  goal: '',
+  outline: [],
+  currentIndex: 0,
+  transcript: '',
+  imageDataUrl: '',
+  geometryHintText: '',
+  debug: () => {},
+}
 /** Has a model look at the screen, and call one function. */
-export const generateAgentAction = (view: AgentView) => decide({ ...view, postModelRequest })
+export const generateAgentAction = (view: GivenView) =>
+  decide({ ...NOTHING_KNOWN, ...view, postModelRequest })
 
 /** Does the one thing that the model has chosen for the current step. Answers whether the run ends with it. */
 export const applyAgentAction = async (

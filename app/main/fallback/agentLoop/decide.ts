@@ -46,8 +46,10 @@ export const generateAgentAction = ({
   apiKey,
   debug,
   ...view
-}: Question): Promise<ToolTurn> =>
-  createOpenAIToolTurn({ postModelRequest })({
+}: Question): Promise<ToolTurn> => {
+  const { imageDataUrl: url } = view
+  const picture = { type: 'image_url', image_url: { url, detail: 'high' } } as const
+  return createOpenAIToolTurn({ postModelRequest })({
     settingsState,
     apiKey,
     debug,
@@ -56,13 +58,11 @@ export const generateAgentAction = ({
       { role: 'system', content: AGENT_SYSTEM },
       {
         role: 'user',
-        content: [
-          { type: 'text', text: describeView(view) },
-          { type: 'image_url', image_url: { url: view.imageDataUrl, detail: 'high' } },
-        ],
+        content: [{ type: 'text', text: describeView(view) }, ...(url ? [picture] : [])],
       },
     ],
   })
+}
 
 const describeView = (view: Seen) => {
   const { goal, outline, currentIndex, transcript, geometryHintText } = view
@@ -85,10 +85,10 @@ const markOf = (stepsAhead: number) => {
   if (stepsAhead === 0) return '[current]'
   return stepsAhead < 0 ? '[done]' : '[todo]'
 }
-const describeStep = ({ title, successCriterion }: Plan['steps'][number]) => [
-  '',
-  `Focus on the current step: ${title}${successCriterion && ` (done when: ${successCriterion})`}.`,
-]
+const describeStep = ({ title, successCriterion }: Plan['steps'][number]) => {
+  const criterion = successCriterion ? ` (done when: ${successCriterion})` : ''
+  return ['', `Focus on the current step: ${title}${criterion}.`]
+}
 
 const SPEAKERS = { user: 'User', assistant: 'Assistant', tool: 'Tool' }
 /** A chat as text, and no more of it than its user can see: it may hold words from a page. */
