@@ -44,6 +44,8 @@ export const readableWords = ({ raw }: { raw: string }) => (raw.includes('{') ? 
 const isByUser = ({ role, attachments }: Message) =>
   role === 'user' && !attachments.some(({ type }) => type === TASK_TEXT.type)
 
+const ABOUT_CONNECTION = 'This takes a change to your connections.'
+
 /** Asks the planner what to do about a goal, or about a change to the plan it proposed. */
 export const answerGoal = async (
   run: Run,
@@ -87,6 +89,8 @@ export const answerGoal = async (
     out.kind === 'connect' ? null : await rememberFact(run, out, [...said, ...amendments])
   if (out.kind !== 'plan') {
     if (doubtful) out.assistant_message += `\n\n${notRemembered(doubtful)}`
+    // Some models leave all words to the card, which does not open under a plan.
+    if (!out.assistant_message.trim()) out.assistant_message = ABOUT_CONNECTION
     return { ok: true, kind: out.kind, out }
   }
 

@@ -56,6 +56,13 @@ test.each<Case>([
     remembered: 'Let us connect it. (opened the card to connect Trello)',
   },
   {
+    what: 'a wish for a web API, about which the planner says nothing',
+    minds: { plan: connect({}).replace('Let us connect it.', ' ') },
+    result: { kind: 'connectorSetup' },
+    said: 'This takes a change to your connections.',
+    remembered: expect.any(String),
+  },
+  {
     what: 'a wish for a web API, without the key in it',
     minds: { plan: connect({}) },
     goal: 'Connect it, my password is hunter2!',
