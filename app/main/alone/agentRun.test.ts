@@ -10,6 +10,7 @@ import { apiError } from '../modelAccess/modelErrors'
 import {
   addStepActivities,
   closePlan,
+  endStuckRun,
   explainRunFailure,
   isDead,
   isLeftWaiting,
@@ -32,7 +33,9 @@ const keepChat = (plan: Plan | null = null) => {
       chat.plan = plan
       return chat
     },
-    appendMessage: async (message: object) => chat.messages.push(message as never),
+    appendMessage: (message: object) => {
+      chat.messages.push(message as never)
+    },
     appendMemoryEntry: async ({ entry }: { entry: object }) => chat.memory.push(entry as never),
   }
   return { chat, storage: storage as never }
@@ -107,6 +110,14 @@ test('a script that decides itself also does so after what the user has allowed'
   expect(await runAgentStep(script, allowed)).toMatchObject({ kind: 'done' })
   expect(executeInputActions.mock.calls).toMatchObject([[{ actions: approvedActions }]])
   expect(chat.plan?.status).toBe('done')
+})
+
+test('a stuck run is remembered although its chat has no plan', async () => {
+  const { chat, context } = await startContext({})
+  const end = await endStuckRun(context, conversationId, { reason: 'stalled', blocker: '' })
+  expect(end).toMatchObject({ outcome: 'stalled' })
+  const summary = 'Stuck without a recap.'
+  expect(chat.memory).toMatchObject([{ kind: 'run', runId: null, outcome: 'stalled', summary }])
 })
 
 test('what the user writes to a run is read by itself', async () => {

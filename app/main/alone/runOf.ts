@@ -176,7 +176,13 @@ export const chatsOf = ({
     },
     updateRunMemory: async () => null,
   }
-  return { storage: { ...stepByStep, ...storage, getConversation }, emitPlan, emitMessage }
+  // A script's store may be done at once, and answer nothing that could be waited for.
+  const appendMessage: Storage['appendMessage'] = async (message) => storage.appendMessage(message)
+  return {
+    storage: { ...stepByStep, ...storage, getConversation, appendMessage },
+    emitPlan,
+    emitMessage,
+  }
 }
 /** A script's store may keep no more than what is said, and the plan. */
 const forgetEntry: Storage['appendMemoryEntry'] = async ({ entry }) => ({

@@ -18,13 +18,32 @@ const ignore = () => {}
 const no = () => false
 
 /** Knows whether an agent may act on the desktop now, and stops it. No user writes in a window of a script. */
-export const createRunState = ({ monitor, stopRun, getAppMenu, overlay, ...parts }: Parts) =>
-  createProgramRunState({
+export const createRunState = ({
+  turn,
+  monitor,
+  input,
+  stopRun,
+  getAppMenu,
+  overlay,
+  ...parts
+}: Parts) => {
+  /** Whose turn it is while a drive begins: a script may give a turn that only notes what it is told. */
+  let firstTurn: 'idle' | 'ai' | null = null
+  const runState = createProgramRunState({
     ...parts,
+    turn: {
+      ...turn,
+      arm: () => {
+        turn.arm()
+        firstTurn &&= 'ai'
+      },
+      state: () => firstTurn ?? turn.state(),
+    },
     monitor: { grace: ignore, ...monitor },
+    input: { restoreClipboard: async () => input.restoreClipboard() },
     runStop: {
       // Nothing waits in a queue that a second Stop could be for.
-      stopRun: () => parts.turn.state() !== 'stopped' && stopRun(),
+      stopRun: () => turn.state() !== 'stopped' && stopRun(),
       isRunStopped: no,
     },
     menu: { setRunActive: (isActive) => getAppMenu?.()?.setRunActive(isActive) ?? {} },
@@ -32,3 +51,12 @@ export const createRunState = ({ monitor, stopRun, getAppMenu, overlay, ...parts
     writing: { hasJustAsked: no, isWriting: no, isUnfinished: no },
     onDriveOver: ignore,
   })
+  return {
+    ...runState,
+    setRunActive: (isActive: boolean) => {
+      firstTurn = isActive && !runState.isDriving() ? 'idle' : null
+      runState.setRunActive(isActive)
+      firstTurn = null
+    },
+  }
+}

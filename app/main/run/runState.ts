@@ -103,7 +103,7 @@ export const createRunState = ({
   }
   const setRunActive = (isActive: boolean) => (isActive ? arm() : disarm())
 
-  const onTurnChange = ({ resumeAt, timeoutMs, composing, ...change }: TurnChange) => {
+  const onTurnChange = ({ resumeAt, timeoutMs, composing = false, ...change }: TurnChange) => {
     const { state, prev } = change
     if (state === 'stopped' && prev === 'human') isTakenOver = true
     if (state !== prev) debug('turn.state', change)

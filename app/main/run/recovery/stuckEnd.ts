@@ -1,6 +1,6 @@
 import type { StuckReason } from '../../computerUse/loop/segmentResult'
 import type { Run } from '../../runParts/run'
-import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversationMemory'
+import { runEntry, stepRundown } from '../../state/memory/conversationMemory'
 import { blockPlan } from '../../state/plan/blockPlan'
 
 /** Why a run got no further, and what its model said of it. */
@@ -32,7 +32,7 @@ export const endStuck = async (
   const text = `${SENTENCES[reason]}, so I stopped. Please take a look.\n\n${blocker}`.trim()
   const summary = blocker || (plan ? stepRundown(plan) : 'Stuck without a recap.')
   const end = { outcome: 'stalled', summary } as const
-  const entry = plan ? runEntry(plan, end) : chatEntry('', summary)
+  const entry = plan ? runEntry(plan, end) : { kind: 'run' as const, runId: null, goal: '', ...end }
   await chat.answer({ text, entry })
   debug('cua.stuckEnded', { reason })
   return { ok: true, kind: 'message', outcome: 'stalled', failureDetail: blocker }
