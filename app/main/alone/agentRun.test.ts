@@ -151,7 +151,7 @@ test.each([
 
 test('a run of an earlier process is closed at once, and reported when there is a key', async () => {
   const { chat, storage } = keepChat(running())
-  const answers = [{ ok: false, skipped: true }, { ok: true }]
+  const answers = [{ ok: false, skipped: true }]
   const report = vi.fn(async () => answers.shift() as never)
   const parts = { storage, owner: '', settings: {} as never, debug: vi.fn(), report }
   const changed = [conversationId]

@@ -192,6 +192,8 @@ export const reportThrownRun = async (
   await close(error, { conversationId, settingsState, account })
 }
 
+const SENT = { ok: true } as const
+
 type Sweep = AccountSettings & {
   storage: RunContext['storage'] & Pick<Storage, 'listConversations'>
   owner: string
@@ -221,8 +223,9 @@ export const sweep = ({
     reports: {
       // The report finds out itself whether somebody is signed in.
       getAccount: async () => ({ apiKey: '', email: owner }),
-      reportRun: ({ account, ...run }) =>
-        report({ ...run, settings, debug, model: run.plan.warehouse?.model }),
+      // A script's own report need not say how it went.
+      reportRun: async ({ account, ...run }) =>
+        (await report({ ...run, settings, debug, model: run.plan.warehouse?.model })) ?? SENT,
     },
     onChanged: ignore,
     debug,
