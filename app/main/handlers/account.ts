@@ -16,7 +16,7 @@ export const handleAccount = ({ shell, service, account }: Dependencies) => {
   pages.handle(IPC.Auth.SignIn, account.signIn)
   pages.handle(IPC.Auth.SignOut, account.signOut)
   pages.handle(IPC.Auth.Refresh, account.refreshAccount)
-  pages.handle(IPC.Auth.VerifyEmail, ({ code }) => account.verifyEmail(code))
+  pages.handle(IPC.Auth.VerifyEmail, ({ code = '' }) => account.verifyEmail(code))
   pages.handle(IPC.Auth.ResendVerification, account.resendVerification)
   pages.handle(IPC.Auth.OpenBilling, account.openBilling)
   pages.handle(IPC.Auth.OpenAccount, account.openAccountPage)
