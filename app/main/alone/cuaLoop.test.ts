@@ -96,6 +96,17 @@ test('the replies of a script need not say more than it is about', async () => {
   expect(run.chat.plan().warehouse).toMatchObject({ stepsDone: 1 })
 })
 
+test('a script may leave out how its pictures compare, and name what its desktop does not have', async () => {
+  const open = { ...ask, name: 'launchApp', arguments: '{"appName":"Mail"}' }
+  const clicks = [100, 200, 300].map((x) => ({ ...click, action: { ...click.action, x } }))
+  const run = startRun([open, ...clicks, say('It is sent.')])
+  const makeDriver = () => ({ ...run.driver, toolResultScreenshot: true })
+  const { dataUrl } = exampleCapture('the same')
+  const captureForCua = async () => ({ ok: true as const, dataUrl })
+  const end = await run.drive({ makeDriver, captureForCua, settleScreen: undefined })
+  expect(end).toMatchObject({ kind: 'done', summary: 'It is sent.' })
+})
+
 test('a plan of a script may lack what every stored one has', () => {
   const plan = { steps: [{ title: 'Send it' }], currentIndex: undefined }
   escalateTier(plan, 'stuck')

@@ -3,6 +3,7 @@ import { createCuaLoop } from '../computerUse/loop/cuaLoop'
 import { changesText } from '../computerUse/loop/model/describeRun'
 import { escalatePlan } from '../computerUse/loop/model/runTier'
 import type { LoopOptions } from '../computerUse/loop/openDrive'
+import { onlyGiven } from '../modelAccess/interfaces/cuaAction'
 import type { Ended } from '../planner/goalReached'
 import { completing } from './givenDriver'
 import { type RunContext as GivenRun, runOf } from './runOf'
@@ -37,7 +38,7 @@ export const releaseRun = loop.releaseRun
 export const runCuaLoop = async (context: RunContext, conversationId: string) => {
   const { makeDriver, verifyDoneEnabled, requestStructuredJson, judgeEnd } = context
   return loop.runCuaLoop({
-    ...(await runOf({ ...NO_MODEL, ...context }, conversationId)),
+    ...(await runOf({ ...NO_MODEL, ...onlyGiven(context) }, conversationId)),
     makeDriver: makeDriver && completing(makeDriver),
     verifyDoneEnabled,
     judgeEnd: judgeEnd ?? (requestStructuredJson ? undefined : judgeBySteps),
