@@ -155,7 +155,7 @@ const guardsOf = ({ active, list, outranks, uid, ...system }: Guard) =>
 export const elevatedInputTarget = ({
   focusApp,
   ...options
-}: Guard & { focusApp?: string | null } = {}) => guardsOf(options).elevatedInputTarget(focusApp)
+}: Guard & { focusApp?: string | null } = {}) => guardsOf(options).elevatedInputTarget({ focusApp })
 export const ownUninstallerInFront = (options: Guard = {}) =>
   guardsOf(options).ownUninstallerInFront()
 export const secureInputPid = (options: Guard = {}) => guardsOf(options).secureInputPid()

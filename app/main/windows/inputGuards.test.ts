@@ -56,7 +56,7 @@ test.each([
   { why: 'windows with our rights', options: { outranks: () => false }, told: null },
   { why: 'macOS', options: { platform: 'darwin' }, told: null },
 ])('elevated: $why', async ({ options, focusApp, told }) => {
-  expect(await createGuards(options).elevatedInputTarget(focusApp)).toEqual(told)
+  expect(await createGuards(options).elevatedInputTarget({ focusApp })).toEqual(told)
 })
 
 test.each([

@@ -31,6 +31,9 @@ export const outranksUs = (pid: number) => {
   }
 }
 
+/** The application that the next keys are for, if the run has named one. */
+type Aim = { focusApp?: string | null }
+
 /** Tells before input is posted whether it would be lost, do harm, or miss a password field. */
 export const createInputGuards = ({
   windows,
@@ -40,7 +43,7 @@ export const createInputGuards = ({
   uid = process.getuid?.(),
 }: Dependencies) => {
   /** The window of a program with more rights. Windows drops all input without a word while it is in front. */
-  const elevatedInputTarget = async (focusApp?: string | null): Promise<GuardedWindow | null> => {
+  const elevatedInputTarget = async ({ focusApp }: Aim = {}): Promise<GuardedWindow | null> => {
     if (platform !== 'win32') return null
     // Such a window also refuses to come forward, so it may be the one that was asked for.
     const wanted = focusApp

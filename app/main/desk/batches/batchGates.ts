@@ -57,7 +57,7 @@ export const createBatchGates = ({
   const refuseStrayKeys = async (focusApp: string | null): Promise<Refusal | null> => {
     const { ok, error } = await monitor.during('space', () => ensureForegroundForTyping(focusApp))
     if (ok) return null
-    const elevated = await windowManager.elevatedInputTarget(focusApp)
+    const elevated = await windowManager.elevatedInputTarget({ focusApp })
     return elevated ? refuseElevated(elevated) : { ok: false, error: focusError(focusApp, error) }
   }
   const ensureForegroundForTyping = async (focusApp: string | null) => {

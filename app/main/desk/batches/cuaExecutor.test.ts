@@ -70,7 +70,8 @@ const setUp = ({
       focusWindow: async (name) => note(`focus ${name}`, focused),
       focusForegroundApp: async () => note('focus another', foreground),
       ownUninstallerInFront: async () => note('uninstaller', uninstaller),
-      elevatedInputTarget: async (name) => note(name ? `elevated ${name}` : 'elevated', elevated),
+      elevatedInputTarget: async ({ focusApp } = {}) =>
+        note(focusApp ? `elevated ${focusApp}` : 'elevated', elevated),
     },
     monitor: {
       during: async (kind, action) => {
