@@ -7,8 +7,6 @@ import type { Acted } from './model/talk'
 import { type Look, otherDisplayNote } from './model/view'
 import type { SegmentEnd } from './segmentResult'
 
-const REPLY_ASK =
-  'The user wrote to you. Before you act, answer them in one to three short sentences in plain words: what you understood, the answer to anything they asked (if they asked why you did something, say why), and what you will do next. Answer in words only - you act again on your next turn.'
 /** What one provider's model would not know: its actions are answered with a picture alone. */
 const UNDONE: Record<Acted, string> = {
   nothing:
@@ -41,7 +39,6 @@ export const carryOn = async (
     talk.canResume() && UNDONE[talk.acted()],
     unheard.length > 0 && liveNotesText(unheard),
     noteOtherDisplay(drive, shot),
-    isAsked && REPLY_ASK,
   ])
   const opening = { note: news, replyOnly: isAsked }
   if (talk.canResume()) {

@@ -78,7 +78,9 @@ const CARDS: Card[] = [
     answer: { userNote: 'Blue' },
     line: 'You answered: Blue',
     told: /The user replied: Blue\nFollow their reply and carry on/,
-    retold: /asked the user to: take over for a moment\. The user replied: Blue/,
+    // The model is asked to answer once it knows what.
+    retold:
+      /asked the user to: take over for a moment\. The user replied: Blue\n.*\nThe user wrote to you/,
   },
   {
     card: 'a window for a saved login',

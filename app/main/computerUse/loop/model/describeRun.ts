@@ -7,14 +7,19 @@ import type { StartArgs } from '../../drivers/computerUseDriver'
 type Earlier = {
   /** Why the run does not begin here. */
   note?: string
+  /** The model only answers the user, whose words are among what it is told. */
+  replyOnly?: boolean
   /** What came of the newest calls. */
   news: string[]
   /** What was done before them. */
   deeds: string[]
 }
 
+export const REPLY_ASK =
+  'The user wrote to you. Before you act, answer them in one to three short sentences in plain words: what you understood, the answer to anything they asked (if they asked why you did something, say why), and what you will do next. Answer in words only - you act again on your next turn.'
+
 /** What a model is told that knows nothing of the run yet, with all that it must not do again. */
-export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
+export const describeRun = (plan: Plan, { note, replyOnly, news, deeds }: Earlier) => {
   const { goal, steps, amendments, runNotes, handoff } = plan
   return {
     goal: goalOf(plan),
@@ -22,7 +27,14 @@ export const describeRun = (plan: Plan, { note, news, deeds }: Earlier) => {
     steps,
     amendmentsText: changesText(amendments, runNotes),
     resumeNote:
-      joinGiven([handoff, note, ...news, deedsText(deeds), notedFacts(plan)]) || undefined,
+      joinGiven([
+        handoff,
+        note,
+        ...news,
+        deedsText(deeds),
+        replyOnly && REPLY_ASK,
+        notedFacts(plan),
+      ]) || undefined,
   } satisfies StartArgs
 }
 
