@@ -65,6 +65,6 @@ export const sendRunFeedback = ({
   debug = () => {},
   ...feedback
 }: Feedback) => {
-  const inOrder: ReportQueue['inOrder'] = (_runId, send) => send()
-  return createRunFeedback({ settings, storage, diagnostics, inOrder, debug })(feedback)
+  const sendAbout: ReportQueue['sendAbout'] = (_runId, send) => send()
+  return createRunFeedback({ settings, storage, diagnostics, sendAbout, debug })(feedback)
 }

@@ -4,6 +4,7 @@ import { serviceBase } from '../serviceCall'
 import { postRun } from './postRun'
 import { findReporter, type Reporter, type ReporterSettings } from './reporter'
 import type { RunRow } from './runRow'
+import type { SendResult } from './trySend'
 import { belongsTo, createWaitingReports, staysAfter, type WaitingReport } from './waitingReports'
 
 type Dependencies = { userDataPath: string; settings: ReporterSettings; debug?: Debug }
@@ -27,20 +28,21 @@ export const createReportQueue = ({ userDataPath, settings, debug }: Dependencie
     return inOrder(payload.run_id, () => post(report, apiKey))
   }
 
-  const sendAgain = (report: WaitingReport) =>
-    inOrder(report.payload.run_id, async () => {
-      const reporter = await findReporter(settings)
-      // Somebody else may have signed in.
-      if (!reporter || !belongsTo(reporter.email, report)) return 'kept'
-      // The report may have been sent or replaced meanwhile.
-      if (!waiting.has(report)) return 'gone'
-      const result = await post(report, reporter.apiKey)
-      if (result.ok) return 'sent'
-      return staysAfter(report, result) ? 'kept' : 'gone'
-    })
+  const sendAgain = async (report: WaitingReport) => {
+    const reporter = await findReporter(settings)
+    // Somebody else may have signed in.
+    if (!reporter || !belongsTo(reporter.email, report)) return 'kept'
+    // The report may have been sent or replaced meanwhile.
+    if (!waiting.has(report)) return 'gone'
+    const result = await post(report, reporter.apiKey)
+    if (result.ok) return 'sent'
+    return staysAfter(report, result) ? 'kept' : 'gone'
+  }
   const sendAll = async (reports: WaitingReport[]) => {
     const counts = { sent: 0, kept: 0, gone: 0 }
-    for (const report of reports) counts[await sendAgain(report)] += 1
+    for (const report of reports) {
+      counts[await inOrder(report.payload.run_id, () => sendAgain(report))] += 1
+    }
     const { sent, kept } = counts
     debug?.('runReport.flushed', { sent, kept })
     return { ok: true, sent, kept } as const
@@ -61,6 +63,13 @@ export const createReportQueue = ({ userDataPath, settings, debug }: Dependencie
     }
   }
 
+  /** Tells the service more of a run. Its report comes first: the service knows no other run. */
+  const sendAbout = (runId: string, send: () => Promise<SendResult>): Promise<SendResult> =>
+    inOrder(runId, async () => {
+      const report = waiting.read().find(({ payload }) => payload.run_id === runId)
+      return report && (await sendAgain(report)) === 'kept' ? NOT_REPORTED : send()
+    })
+
   return {
     read: waiting.read,
     /** Keeps a report that could not be sent, in place of any other of its run. */
@@ -68,6 +77,8 @@ export const createReportQueue = ({ userDataPath, settings, debug }: Dependencie
       waiting.keep(waiting.add(payload), failure),
     send,
     flush,
-    inOrder,
+    sendAbout,
   }
 }
+
+const NOT_REPORTED = { ok: false, error: 'the run is yet to be reported' } as const

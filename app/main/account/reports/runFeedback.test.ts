@@ -151,3 +151,16 @@ test('an answer waits until the report of its run has arrived', async () => {
   expect(await reports.sendRunFeedback({ conversationId, kind: 'up' })).toMatchObject({ ok: true })
   await reported
 })
+
+test('an answer takes along the report that the service could not take before', async () => {
+  const { service, launch, conversationId } = await start()
+  const reports = launch()
+  service.answer = () => 503
+  await reports.reportRun({ plan: planOf('run'), outcome: 'done' })
+  const send = () => reports.sendRunFeedback({ conversationId, kind: 'up' })
+  // With a 404 the page would take the run for one that cannot be rated.
+  service.answer = ({ run_id }) => (run_id ? 503 : 404)
+  expect(await send()).toEqual({ ok: false, error: 'the run is yet to be reported' })
+  service.answer = ({ run_id }) => (run_id || service.outcomes.has('run') ? 201 : 404)
+  expect(await send()).toMatchObject({ ok: true })
+})

@@ -17,14 +17,13 @@ export type FeedbackStores = {
   diagnostics: Pick<Diagnostics, 'sendForRun'>
 }
 type Dependencies = FeedbackStores & {
-  /** The report of the run comes first: the service knows no other run. */
-  inOrder: ReportQueue['inOrder']
+  sendAbout: ReportQueue['sendAbout']
   debug: Debug
 }
 
 /** Tells the service what the user thinks of a run, and notes it with the run once the service has heard. */
 export const createRunFeedback =
-  ({ settings, storage, diagnostics, inOrder, debug }: Dependencies) =>
+  ({ settings, storage, diagnostics, sendAbout, debug }: Dependencies) =>
   async (feedback: FeedbackRequest) => {
     const { conversationId, kind, reason } = feedback
     const { plan } = await storage.getConversation(conversationId)
@@ -43,7 +42,7 @@ export const createRunFeedback =
     const base = serviceBase(await settings.getAll())
     const request = { base, apiKey, method: 'PATCH', route } as const
     const body = bodyOf(feedback, plan)
-    const result = await inOrder(runId, () => trySend({ ...request, body, what: 'feedback' }))
+    const result = await sendAbout(runId, () => trySend({ ...request, body, what: 'feedback' }))
     if (!result.ok) {
       const { status, error } = result
       debug('runFeedback.failed', { status, error, runId, kind })
