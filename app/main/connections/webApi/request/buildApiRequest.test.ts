@@ -82,7 +82,7 @@ test.each([
     { 'X-Note': 'a\nb' },
     'the key or a header has characters that cannot be sent',
   ],
-  [{ method: 'get', ...withBody({}) }, { body: {} }, 'a GET request cannot have a body'],
+  [{ method: 'get', ...withBody({}) }, { body: { a: 1 } }, 'a GET request cannot have a body'],
 ])('%j with %j is not called: %s', (definition, args, error) => {
   expect(build(definition, args)).toEqual({ error })
 })
@@ -103,6 +103,17 @@ test.each([
     headers: { 'content-type': mediaType },
     body,
   })
+})
+
+test.each([
+  [false, { headers: { accept: expect.any(String) }, body: null }],
+  [
+    true,
+    { headers: { accept: expect.any(String), 'content-type': 'application/json' }, body: '{}' },
+  ],
+])('a body without fields is sent where one is required: %s', (required, sent) => {
+  const requestBody = { ...withBody({}).requestBody, required }
+  expect(build({ requestBody }, { body: {} })).toEqual(expect.objectContaining(sent))
 })
 
 test.each([

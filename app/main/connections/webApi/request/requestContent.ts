@@ -24,7 +24,9 @@ export const requestContent = (
     body: encodeBody(content, { mediaType, encoding }),
   })
   // Without a body, an argument of this name is for a parameter.
-  const given = form ? withFixed(lookUp(args, 'body') ?? null, fixedFields(form.schema)) : null
+  const filled = form ? withFixed(lookUp(args, 'body') ?? null, fixedFields(form.schema)) : null
+  // A service that must have a body takes one without fields, too.
+  const given = isBlank(filled) && operation.body?.required !== true ? null : filled
 
   if (auth !== 'body' || !authParam || key === null) {
     if (given === null) return { mediaType, body: null }
@@ -45,12 +47,14 @@ export const requestContent = (
     : { error: `${authParam} is where the key goes and cannot be set` }
 }
 
-/** The body with its fixed fields. Null where there is nothing to send. */
+/** The body with its fixed fields. Null where there is none. */
 const withFixed = (given: unknown, fixed: Fields) => {
   if (given !== null && (!isRecord(given) || given instanceof File)) return given
   const fields = { ...given, ...fixed }
-  return given || Object.keys(fields).length > 0 ? fields : null
+  return given || !isBlank(fields) ? fields : null
 }
+const isBlank = (content: unknown) =>
+  isRecord(content) && !(content instanceof File) && Object.keys(content).length === 0
 
 const member = (value: unknown, name: string) => lookUp(asRecord(value), name)
 
