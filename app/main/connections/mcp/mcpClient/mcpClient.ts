@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import { asRecord } from '../../../../shared/isRecord'
 import { unlessAborted } from '../../../../shared/unlessAborted'
 import { allThrough, type HttpClient } from '../../../platform/httpClient'
@@ -87,7 +88,12 @@ export const createMcpClient = ({
   }
 
   const client = {
-    url,
+    /** Whether it asks this server, with this key. A sign-in is asked anew for each request. */
+    isFor: (other: Pick<McpServer, 'url' | 'headers'>) =>
+      other.url === url &&
+      (typeof headers === 'function'
+        ? typeof other.headers === 'function'
+        : isDeepStrictEqual(other.headers, headers)),
     /** Opens another session. Nobody has to: the first request does so. */
     initialize: async (signal?: AbortSignal) => {
       const { protocolVersion, serverInfo } = await orStopped(open(signal), signal)
