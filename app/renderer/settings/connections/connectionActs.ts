@@ -51,6 +51,13 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     return refresh()
   }
 
+  /** Asks for something that takes a key or a sign-in. The server may just have ended it, and the list shows it still. */
+  const withAccess = async <Answer extends object>(request: Promise<Answer>) => {
+    const answer = await request
+    if ('needsKey' in answer && answer.needsKey) await refresh()
+    return answer
+  }
+
   const saveKey = act('key', async (connection) => {
     const key = heldBy(connection).key?.trim()
     if (!key) return
@@ -78,13 +85,13 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     }),
     tryIt: act('trial', async (connection) => {
       const isSameAccess = asOf(() => heldBy(connection).access)
-      const trial = await invoke(IPC.Connectors.Try, { ref: connection.ref })
+      const trial = await withAccess(invoke(IPC.Connectors.Try, { ref: connection.ref }))
       // It says nothing of a key that nobody has tried.
       return isSameAccess() ? savedTrialText(trial, connection) : ''
     }),
     refetchTools: act('tools', async (connection) => {
-      const { ref } = connection
-      const answer = await invoke(IPC.Connectors.RefetchTools, { ref }).catch(asRefusal)
+      const request = invoke(IPC.Connectors.RefetchTools, { ref: connection.ref })
+      const answer = await withAccess(request.catch(asRefusal))
       return refetchText(answer, connection)
     }),
     editOnSite: act('site', async ({ ref }) => {
