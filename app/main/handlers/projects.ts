@@ -40,7 +40,8 @@ export const handleProjects = (dependencies: Dependencies) => {
       return { ok: false, error: 'Finish or stop the current run before changing project.' }
     }
     const answer = await signOutIfRefused(projects.setCurrent(projectId))
-    if (answer.ok) await emitProjectsState()
+    // A project that is gone has left the list meanwhile.
+    if (answer.ok || answer.status !== 401) await emitProjectsState()
     return answer
   })
   pages.handle(IPC.Projects.OpenSite, ({ projectId }) => {
