@@ -34,11 +34,12 @@ const startPage = async () => {
 
   const { pages, invoke, asked } = rememberingPage()
   const handleApiAuthFailure = vi.fn(async () => {})
+  const syncUntilReviewed = vi.fn()
   let isOwn = true
   handleSkills({
     stores: { storage, ownChats: { ownerOf: () => '', isOwn: () => isOwn, expectOwn: () => {} } },
     shell: { pages },
-    service: { projects },
+    service: { projects, syncUntilReviewed },
     account: { handleApiAuthFailure },
   })
   return {
@@ -49,6 +50,7 @@ const startPage = async () => {
     conversationId,
     storage,
     handleApiAuthFailure,
+    syncUntilReviewed,
     leave: () => {
       isOwn = false
     },
@@ -60,8 +62,8 @@ const startPage = async () => {
   }
 }
 
-test('a double click saves a skill once', async () => {
-  const { service, projectName, save, savedPlan, shownPlans } = await startPage()
+test('a double click saves a skill once, which counts as soon as it is reviewed', async () => {
+  const { service, projectName, save, savedPlan, shownPlans, syncUntilReviewed } = await startPage()
   const nothing = { ok: false, error: 'Nothing to save.' }
   const saved = { ok: true, updated: false, projectName }
   expect(await Promise.all([save(), save()])).toEqual([saved, nothing])
@@ -69,6 +71,7 @@ test('a double click saves a skill once', async () => {
   const stamps = { savedAt: expect.any(Number), skillId: expect.any(String), dismissedAt: null }
   expect(await savedPlan()).toMatchObject({ skillDraft: stamps })
   expect(shownPlans()).toEqual([await savedPlan()])
+  expect(syncUntilReviewed).toHaveBeenCalledOnce()
 })
 
 test('a skill goes into the project that its card has named', async () => {
