@@ -6,9 +6,9 @@ import type { Run } from '../runParts/run'
 import { SaveError } from '../state/files/diskErrors'
 import { runEntry, stepRundown } from '../state/memory/conversationMemory'
 import { blockPlan } from '../state/plan/blockPlan'
+import { nameRunInLog } from '../state/plan/nameRunInLog'
 import { addActivity, currentStep } from '../state/plan/stepLines'
 import { type RunPlan, usesComputer } from './approvedPlan'
-import { nameRunInLog } from './planCard'
 import type { ReportTerminal } from './reportTerminal'
 import { UNREAD } from './runCua'
 
@@ -49,7 +49,7 @@ export const createResumeRun =
       // On a full disk the card waits on, until its answer can be saved.
       return { ok: false, error: error.message, isStillAsked: true }
     }
-    nameRunInLog(plan, 'cua')
+    nameRunInLog(plan, { _phase: 'cua' })
     return runCua(run)
   }
 

@@ -2,8 +2,8 @@ import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan } from '../../shared/records/plan'
 import type { Chat } from '../runParts/chat'
 import type { Run } from '../runParts/run'
-import { patchLogContext } from '../state/debugLog'
 import { chatEntry, goalOf } from '../state/memory/conversationMemory'
+import { nameRunInLog } from '../state/plan/nameRunInLog'
 import type { RunApproved } from './approvedPlan'
 
 /** Takes the user's yes to a plan, and runs it. What they want done on the screen is done there. */
@@ -53,14 +53,6 @@ const closeProposal = async (chat: Chat, plan: Plan, answer: string) => {
   const outcome = `(proposed a plan: ${titlesOf(plan)}${changes} - ${answer})`
   await chat.remember(chatEntry(goalOf(plan), outcome))
 }
-
-/** Names the run in all that is logged from now on. */
-export const nameRunInLog = ({ runId, warehouse }: Plan, phase?: 'plan' | 'cua') =>
-  patchLogContext({
-    _run: runId ?? null,
-    _wrun: warehouse?.id ?? null,
-    ...(phase && { _phase: phase }),
-  })
 
 export const isWaiting = (plan: Plan | null): plan is Plan =>
   plan?.status === 'awaiting_approval' && !plan.approved

@@ -3,7 +3,7 @@ import type { Plan } from '../../../shared/records/plan'
 import type { Chat } from '../../runParts/chat'
 import { unlessLeftBehind, whileLasting } from '../../runParts/leftBehind'
 import type { Run } from '../../runParts/run'
-import { patchLogContext } from '../../state/debugLog'
+import { nameRunInLog } from '../../state/plan/nameRunInLog'
 import { pauseStopped } from './cards/stopped'
 import type { Drive } from './drive'
 import { driveSegment } from './driveSegment'
@@ -39,7 +39,7 @@ export const createCuaLoop = () => {
     const { plan } = conversation
     if (!canUseComputer(run.settingsState)) return refuseProvider(run.chat, plan)
     if (plan?.status !== 'running') return { ok: false, error: 'No running plan.' }
-    patchLogContext({ _run: plan.runId ?? null, _wrun: plan.warehouse?.id ?? null, _phase: 'cua' })
+    nameRunInLog(plan, { _phase: 'cua' })
 
     const held = heldTalks.get(conversationId)
     const present = accessOf(run)

@@ -3,7 +3,7 @@ import type { Plan } from '../../../shared/records/plan'
 import type { Point } from '../../platform/desktop'
 import { screenHash } from '../../screen/screenHash'
 import { geometryHint } from '../../screen/screenshotGeometry'
-import { patchLogContext } from '../../state/debugLog'
+import { nameRunInLog } from '../../state/plan/nameRunInLog'
 import { currentStep } from '../../state/plan/stepLines'
 import { applyDecision } from './applyDecision'
 import { buildTranscript, decide } from './decide'
@@ -27,13 +27,13 @@ export const createLookAndAct = (run: FallbackRun) => {
   let screenBeforeClick = ''
 
   return async (plan: Plan, attempt: number): Promise<AgentStepResult | null> => {
-    const { currentIndex, steps, runId = null } = plan
+    const { currentIndex, steps } = plan
     const step = currentStep(plan)
     if (step.status !== 'active') {
       step.status = 'active'
       await chat.savePlan(plan)
     }
-    patchLogContext({ _run: runId, _step: currentIndex, _phase: 'agent', _try: attempt })
+    nameRunInLog(plan, { _phase: 'agent', _step: currentIndex, _try: attempt })
     const progress = `Step ${currentIndex + 1} of ${steps.length}: ${step.title}`
     emitStatus(progress, PLAN_STEP_ETA_SECONDS)
 

@@ -7,6 +7,7 @@ import {
   startFallback,
   stepDone,
 } from '../../../testing/runs/startFallback'
+import { getLogContext } from '../../state/debugLog'
 
 const empty = { type: 'aimClick', target: 'Empty Trash' }
 const held = { ok: true, kind: 'needsApproval', actions: [empty] }
@@ -20,7 +21,10 @@ test('what deletes something is done once the user has allowed it', async () => 
   // After a crash, too, it is known that the run waited for its user.
   expect((await agent.readChat()).plan?.cua).toMatchObject({ status: 'awaiting_approval' })
   expect(await agent.step(answer)).toEqual({ ok: true, kind: 'done' })
-  expect((await agent.readChat()).plan?.cua).toBeNull()
+  const { plan } = await agent.readChat()
+  expect(plan?.cua).toBeNull()
+  // A report of a crash names the run by it.
+  expect(getLogContext()).toMatchObject({ _run: plan?.runId, _wrun: plan?.warehouse?.id })
   expect(agent.acts).toMatchObject([{ actions: [empty] }])
   expect(await agent.step(answer)).toEqual({
     ok: false,

@@ -8,8 +8,8 @@ import type { PlanNotes } from '../../planner/planNotes'
 import { TASK_TEXT } from '../../runParts/chat'
 import type { Run } from '../../runParts/run'
 import { loadGlobalMemoryText } from '../../runParts/user'
-import { patchLogContext } from '../../state/debugLog'
 import { historyText } from '../../state/memory/conversationMemory'
+import { nameRunInLog } from '../../state/plan/nameRunInLog'
 import { newRunId } from '../../state/runId'
 import { plannedOrPaused } from './plannedOrPaused'
 import { readNote } from './readNote'
@@ -31,7 +31,7 @@ export const planGoal = async (
   const runId = newRunId()
   const usage = emptyUsage()
   const warehouse = { ...newWarehouse(), usage, scheduledTaskId }
-  patchLogContext({ _run: runId, _wrun: warehouse.id, _phase: 'plan' })
+  nameRunInLog({ runId, warehouse }, { _phase: 'plan' })
   // A goal that is planned again is in the chat already.
   const said = resumePlanning ? note : goal
   // The model need not wait for the disk. What else is written into the chat comes behind it.

@@ -6,7 +6,8 @@ import type { PlanNotes, PlannerWork } from '../../planner/planNotes'
 import { countSteps } from '../../planner/planSteps'
 import type { Run } from '../../runParts/run'
 import { chatEntry, goalOf } from '../../state/memory/conversationMemory'
-import { isWaiting, nameRunInLog, titlesOf } from '../planCard'
+import { nameRunInLog } from '../../state/plan/nameRunInLog'
+import { isWaiting, titlesOf } from '../planCard'
 import { plannedOrPaused } from './plannedOrPaused'
 import { readNote } from './readNote'
 
@@ -20,7 +21,7 @@ export const createRevisePlan =
     if (!isWaiting(plan)) {
       return { ok: false, error: 'Asked to revise a plan but none is awaiting approval.' }
     }
-    nameRunInLog(plan, 'plan')
+    nameRunInLog(plan, { _phase: 'plan' })
     /** The user may add to their change while the planner works on it. */
     const changes = [revisePlan.trim()]
     const planning = withPlanNotes(plannerWork(run, plan, changes))
