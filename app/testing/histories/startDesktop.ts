@@ -11,6 +11,7 @@ import { AREA, createWindows, describeWindow, SIZE } from './windows'
 const DISPLAY = { id: 1, bounds: AREA, workArea: AREA, scaleFactor: 1 }
 const KEY_PRESSED = 4
 const MOUSE_PRESSED = 7
+const MOUSE_RELEASED = 8
 /** How long the user takes to type the keyring's password. */
 const UNLOCK_MS = 6000
 
@@ -239,6 +240,7 @@ export const startDesktop = ({ folder, onUse, onPosted, onTold }: Options) => {
       const window = windows.find(title)
       if (window) windows.raise(window)
       tellHook(MOUSE_PRESSED)
+      tellHook(MOUSE_RELEASED)
     },
     /** The user types into the window in front. */
     type: (text: string) => {
