@@ -321,7 +321,8 @@ test('a key that was held before the card came, or is for what lies over it, ans
       if (repeat && isOnCard) document.title = 'held'
     })
   })
-  await desktop.ask('xset', 'r', 'on')
+  // A busy page that is sent keys faster than it can take them does nothing else any more.
+  await desktop.ask('xset', 'r', 'on', 'r', 'rate', '300', '5')
   await desktop.ask('xdotool', 'keydown', 'Return')
   answer(planCard)
   await expect.poll(() => page.title()).toBe('held')
