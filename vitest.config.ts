@@ -26,8 +26,8 @@ export default defineConfig({
     // Most tests wait for real windows, and each of these takes some 300 MB.
     maxWorkers: Math.max(cores, Math.min(2 * cores, gigabytes)),
     sequence: { sequencer: LongOnesFirst },
-    // Real windows take several times as long on a busy machine.
-    testTimeout: 300_000,
+    // Real windows take several times as long on a busy machine. What hangs has to leave time for another try.
+    testTimeout: 200_000,
     // Beside much other work, one in some thousands still fails by chance. It is tried once more, and the report says so.
     retry: 1,
     hookTimeout: 90_000,
