@@ -152,6 +152,13 @@ test('a mouse button that the user holds keeps the turn theirs until they let go
   clock.advance(3000)
   expect(interruptions()).toEqual([])
 
+  // A release that nobody has seen keeps the run waiting for a minute, and not forever.
+  input(7)
+  clock.advance(60_000)
+  interruptions()
+  clock.advance(3000)
+  expect(interruptions()).toEqual([])
+
   // The release of the click with which they have given the turn back may come late.
   input(7)
   interruptions()

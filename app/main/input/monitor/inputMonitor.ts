@@ -21,6 +21,8 @@ export const EVENT_KIND: Partial<Record<number, InputKind>> = {
 
 /** More often than the agent would return after the user's last input. */
 const LOOK_MS = 1000
+/** A minute. The release of a button can go unseen, as while the hook is replaced, and the run must not wait forever. */
+const MAX_LOOKS_WHILE_HELD = 60
 
 type Dependencies = MatcherOptions &
   Clock & {
@@ -44,8 +46,8 @@ export const createInputMonitor = ({
   let armed = false
   let subscription: number | undefined
   let lookTimer: Timer | undefined
-  /** Whether the user holds a mouse button down. The agent's next click would drop what they drag. */
-  let isButtonHeld = false
+  /** Above zero while the user holds a mouse button down. The agent's next click would drop what they drag. */
+  let looksWhileHeld = 0
 
   const observeInput = ({ type, x, y, at }: HookEvent) => {
     const kind = EVENT_KIND[type]
@@ -53,7 +55,8 @@ export const createInputMonitor = ({
     const place = kind === 'key' ? undefined : { x, y }
     const isPress = type === EVENT_MOUSE_PRESSED
     const verdict = matcher.observe(kind, place, isPress, at)
-    if (kind === 'button') isButtonHeld = isPress && verdict === 'interrupt'
+    if (kind !== 'button') return
+    looksWhileHeld = isPress && verdict === 'interrupt' ? MAX_LOOKS_WHILE_HELD : 0
   }
 
   /** Whatever the agent typed would go to the locker, be it a password. */
@@ -68,14 +71,16 @@ export const createInputMonitor = ({
   const watchWhatLasts = () => {
     lookTimer = setTimer(watchWhatLasts, LOOK_MS)
     lookForLock()
-    if (isButtonHeld) options.onInterrupt({ source: 'button' })
+    if (looksWhileHeld === 0) return
+    looksWhileHeld -= 1
+    options.onInterrupt({ source: 'button' })
   }
 
   /** Without a gesture of the user that has just asked for it, all that they do belongs to something else. */
   const arm = ({ isAsked = true } = {}) => {
     if (armed) return
     armed = true
-    isButtonHeld = false
+    looksWhileHeld = 0
     matcher.reset({ isAsked })
     hook.on('input', observeInput)
     hook.start()
@@ -114,7 +119,7 @@ export const createInputMonitor = ({
   }
   /** The user's own gesture has just given the turn back, and its tail is no interruption. */
   const grace = () => {
-    isButtonHeld = false
+    looksWhileHeld = 0
     if (armed) matcher.grace()
   }
 
