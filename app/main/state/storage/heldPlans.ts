@@ -59,8 +59,8 @@ const marksIn = (folder: string) => {
 }
 const isChat = (name: string) => name.startsWith('conv_') && name.endsWith('.json')
 
-/** A save makes a new file, and an editor changes at least the time. Empty for a file that has gone. */
+/** Whoever writes changes at least the time. The file's number may also change by itself, as on a network drive. */
 const markOf = (path: string) => {
   const found = statSync(path, { throwIfNoEntry: false })
-  return found ? [found.ino, found.size, found.mtimeMs].join() : ''
+  return found ? [found.size, found.mtimeMs].join() : ''
 }
