@@ -46,6 +46,7 @@ test.each([
   ['https://ada:hunter2@a.example/mcp', 'https://a.example/mcp'],
   ...[
     'https://a.example/v1/My-Weather-Service-2024?keywords=all&key=',
+    'https://a.example/OrderManagementServiceV2/Dynamics365BusinessCentral',
     'https://a.example/accounts/507f1f77bcf86cd799439011507f1f77/3fa85f64-5717-4562-b3fc-2c963f66afa6',
     'keys.example/?key=1f2e',
   ].map((address) => [address, address]),

@@ -53,6 +53,13 @@ export const keysIn = (headers: Record<string, string>) =>
 const KEY_NAME = /(key|token|secret|password|passwd|pwd|auth|signature|sig)$/i
 /** Signs in a row that nobody could guess: ids are all digits and small letters, and names have blanks or hyphens. */
 const UNGUESSABLE = /(?=[A-Za-z]{0,19}\d)(?=[A-Z\d]{0,19}[a-z])(?=[a-z\d]{0,19}[A-Z])[A-Za-z\d]{20}/
+/** "OrderManagementServiceV2" has eight runs of one kind in 24 signs. A key of that length has about 15. */
+const isName = (signs: string) => {
+  const runs = signs.match(/[A-Z]+|[a-z]+|\d+/g) ?? []
+  return runs.length < signs.length * 0.4
+}
+const isUnguessable = (part: string) =>
+  part.split(/[^A-Za-z\d]/).some((signs) => UNGUESSABLE.test(signs) && !isName(signs))
 
 /** What is secret in an address that somebody was given for themselves. */
 export const keysInAddress = (address: string) => {
@@ -61,7 +68,7 @@ export const keysInAddress = (address: string) => {
   const { username, password, pathname, searchParams } = url
   const given = [...searchParams].filter(([name]) => KEY_NAME.test(name)).map(([, value]) => value)
   const parts = [...pathname.split('/'), ...searchParams.values()]
-  const keys = [username, password, ...given, ...parts.filter((part) => UNGUESSABLE.test(part))]
+  const keys = [username, password, ...given, ...parts.filter(isUnguessable)]
   return keys.filter((key) => key.length >= SHORTEST_SECRET && key !== MASK)
 }
 
