@@ -146,6 +146,25 @@ test('a key in an address is shared with no project', async () => {
   expect(await save(wanted)).toMatchObject({ ok: true })
 })
 
+test('a project can change all else of an API whose address looks like one with a key', async () => {
+  const { save, findExisting, project, projects, service, getAccount } = await openCard()
+  const address = 'https://sheets.example/1BxiMVs0XRA5nFMdKvBdBZjgmUUqptlbs74OgvE2upms'
+  await projects.createProjectApi(project.project_id, { ...todoDraft, api_base_url: address })
+  service.items.finishReviews()
+  await projects.sync()
+  const found = await findExisting(await getAccount(), 'Todo')
+  if (!found.ok || found.type !== 'api') throw new Error('none')
+  const { def, ref } = found
+  const change = (changed: Partial<typeof def>) =>
+    save({ type: 'api', def: { ...def, ...changed }, existing: { ref } })
+  expect(await change({ api_description: 'For tasks' })).toMatchObject({ edited: true })
+  const moved = def.api_base_url.replace('sheets', 'docs')
+  expect(await change({ api_base_url: moved })).toEqual({
+    ok: false,
+    error: 'connector_notes_secret',
+  })
+})
+
 test('the key in an address does not come back to the card, which can change all else', async () => {
   const { save, findExisting, fetchTools, tryDraft, getAccount, listPersonal } = await openCard()
   const asked: string[] = []

@@ -1,7 +1,8 @@
 import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
-import { keysInAddress } from '../../platform/keysInTexts'
+import { keysInAddress, lacksKey } from '../../platform/keysInTexts'
 import type { VelmoProjects } from '../../projects/velmoProjects'
+import { ownAddress } from '../connection/address'
 import type { ListedConnection } from '../connection/connection'
 import { usableTools } from '../connection/operations/toolOperations'
 
@@ -33,10 +34,11 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
 
   /** Changes a saved definition. `refetched` when it has a new list of tools. */
   const change = async (
-    { id }: Pick<ListedConnection, 'id'>,
+    known: ListedConnection,
     { type, def }: ConnectorDefinition,
     refetched = false,
   ) => {
+    const { id } = known
     if (type === 'mcp' && refetched) {
       const { mcp_server_tools, mcp_server_protocol_version } = def
       const answer = await projects.replaceProjectMcpTools(id, {
@@ -45,7 +47,9 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
       })
       if (!answer.ok) return answer
     }
-    if (type === 'api' && holdsKey(def.api_base_url)) return KEY_IN_ADDRESS
+    // What everybody in the project can read already is no reason to refuse another change.
+    const isNewAddress = type === 'api' && def.api_base_url !== ownAddress(known)
+    if (isNewAddress && holdsKey(def.api_base_url)) return KEY_IN_ADDRESS
     const answer = await projects.updateProjectConnector(
       type,
       id,
@@ -58,8 +62,8 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
   return { create, change }
 }
 
-/** Everybody in the project would read it. */
-const holdsKey = (address: string) => keysInAddress(address).length > 0
+/** Everybody in the project would read it, and nobody could use an address with only its mask. */
+const holdsKey = (address: string) => keysInAddress(address).length > 0 || lacksKey(address)
 const KEY_IN_ADDRESS = { ok: false, error: 'connector_notes_secret' } as const
 
 /** The service changes its own list of tools by what the user has decided about each. */
