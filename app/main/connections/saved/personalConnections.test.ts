@@ -79,6 +79,22 @@ test.each(withKey)('the key in %s is in no file, and is still sent', async (addr
   expect(await isAsSaved(owner, id)).toBe(true)
 })
 
+test('where the keyring has lost the key in an address, nobody is called without it', async () => {
+  const { savePersonalMcp, userDataPath } = await openConnectors()
+  const address = `https://a.example/mcp?api_key=${SECRET}`
+  await savePersonalMcp(owner, { ...notesDraft, mcp_server_url: address, mcp_server_auth: 'none' })
+  const decrypt = () => {
+    throw new Error('another keyring')
+  }
+  const secretBox = { encrypt: btoa, decrypt }
+  const credentials = createCredentialsController({ userDataPath, secretBox })
+  const { forRun, call } = await openConnectors({ userDataPath, credentials })
+  const [conn] = await forRun({ owner, cache: null, projectId: null })
+  const [op] = conn?.ops ?? []
+  const answer = conn && op && call({ owner, conn, op, args: {}, sessions: new Map() })
+  expect(await answer).toMatchObject({ needsKey: true })
+})
+
 test('the key in an address of an earlier version is hidden once that is possible', async () => {
   const { savePersonalMcp, userDataPath } = await openConnectors()
   const path = join(userDataPath, 'connectors.json')
