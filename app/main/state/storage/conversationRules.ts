@@ -8,9 +8,11 @@ export const UNTITLED = 'Untitled'
 
 export const isConversationId = (id: string) => /^conv_[0-9a-f]{16}$/.test(id)
 
-/** A damaged file can hold other JSON, and a chat without an id could not be saved. */
-export const isConversation = (content: unknown): content is Conversation =>
-  isConversationId(String(asRecord(content).id))
+/** A damaged file can hold other JSON, which would pass for a chat that nobody has used yet. */
+export const isConversation = (content: unknown): content is Conversation => {
+  const { id, title } = asRecord(content)
+  return typeof (id ?? title) === 'string'
+}
 
 /** A title as it is kept: on one line, short, and never empty. */
 export const sanitizeTitle = (title?: string | null) => {

@@ -62,7 +62,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     const conversation = await readJson<unknown>(path, null)
     if (!isConversation(conversation)) throw new Error('Conversation not found')
     owners.set(conversationId, conversation.owner ?? '')
-    return completeConversation(conversation)
+    return completeConversation({ ...conversation, id: conversationId })
   }
   /** Nobody else changes or deletes the chat meanwhile. */
   const inOrder = async <Result>(conversationId: string, operation: () => Promise<Result>) =>
