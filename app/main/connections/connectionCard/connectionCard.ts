@@ -8,7 +8,7 @@ import type {
   ToolListRequest,
 } from '../../../shared/records/connections'
 import type { ToolList } from '../../../shared/records/toolList'
-import { shownAddress } from '../../platform/keysInTexts'
+import { shownAddress } from '../../platform/keysInAddress'
 import { projectInfo } from '../../projects/projectNames'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { Credentials } from '../../state/credentials/credentials'

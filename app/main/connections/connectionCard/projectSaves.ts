@@ -1,6 +1,6 @@
 import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
-import { keysInAddress, lacksKey } from '../../platform/keysInTexts'
+import { keysInAddress, lacksKey } from '../../platform/keysInAddress'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import { ownAddress } from '../connection/address'
 import type { ListedConnection } from '../connection/connection'

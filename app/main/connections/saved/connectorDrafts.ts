@@ -5,7 +5,7 @@ import {
   type McpDraft,
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
-import { keysInAddress, lacksKey } from '../../platform/keysInTexts'
+import { keysInAddress, lacksKey } from '../../platform/keysInAddress'
 import { newRecordId } from '../../state/recordId'
 import { personalApi } from '../connection/connectionRecords'
 import { enabledToolOperations } from '../connection/operations/toolOperations'

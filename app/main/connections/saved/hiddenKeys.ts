@@ -1,5 +1,5 @@
 import { isWebAddress } from '../../../shared/address'
-import { keysInAddress, shownAddress } from '../../platform/keysInTexts'
+import { keysInAddress, shownAddress } from '../../platform/keysInAddress'
 import type { SecretBox } from '../../state/credentials/credentialFile'
 import type { SavedApi, SavedMcp } from './connectorsFile'
 

@@ -1,5 +1,6 @@
 import { parseAddress } from '../../../../shared/address'
-import { keysIn, keysInAddress } from '../../../platform/keysInTexts'
+import { keysInAddress } from '../../../platform/keysInAddress'
+import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
