@@ -1,9 +1,14 @@
 import { hostOf } from '../../../shared/address'
+import type { ConnectorDefinition } from '../../../shared/records/connectorDraft'
 import type { ListedConnection, OperationSummary } from './connection'
 
 /** The address of a connection itself. */
 export const ownAddress = (connection: ListedConnection) =>
   connection.kind === 'api' ? connection.baseUrl : connection.url
+
+/** The address of a connection that is described as its card and the service do. */
+export const definedAddress = ({ type, def }: ConnectorDefinition) =>
+  type === 'api' ? def.api_base_url : def.mcp_server_url
 
 /** The address at which an operation is called, or below which: its own, else that of its connection. */
 export const opBaseUrl = (connection: ListedConnection, { baseUrl }: OperationSummary) =>

@@ -2,7 +2,7 @@ import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
 import { keysInAddress, lacksKey } from '../../platform/keysInAddress'
 import type { VelmoProjects } from '../../projects/velmoProjects'
-import { ownAddress } from '../connection/address'
+import { definedAddress, ownAddress } from '../connection/address'
 import type { ListedConnection } from '../connection/connection'
 import { usableTools } from '../connection/operations/toolOperations'
 
@@ -19,8 +19,9 @@ export type ProjectSaves = ReturnType<typeof createProjectSaves>
 
 /** Saves the definitions of connections into projects. */
 export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies) => {
-  const create = async ({ type, def }: ConnectorDefinition, projectId: string) => {
-    if (holdsKey(type === 'api' ? def.api_base_url : def.mcp_server_url)) return KEY_IN_ADDRESS
+  const create = async (definition: ConnectorDefinition, projectId: string) => {
+    if (isPrivate(definedAddress(definition))) return KEY_IN_ADDRESS
+    const { type, def } = definition
     const answer =
       type === 'api'
         ? await projects.createProjectApi(projectId, def)
@@ -49,7 +50,7 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
     }
     // What everybody in the project can read already is no reason to refuse another change.
     const isNewAddress = type === 'api' && def.api_base_url !== ownAddress(known)
-    if (isNewAddress && holdsKey(def.api_base_url)) return KEY_IN_ADDRESS
+    if (isNewAddress && isPrivate(def.api_base_url)) return KEY_IN_ADDRESS
     const answer = await projects.updateProjectConnector(
       type,
       id,
@@ -62,8 +63,8 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
   return { create, change }
 }
 
-/** Everybody in the project would read it, and nobody could use an address with only its mask. */
-const holdsKey = (address: string) => keysInAddress(address).length > 0 || lacksKey(address)
+/** Everybody in the project would read the key in an address, and nobody could use one with only its mask. */
+const isPrivate = (address: string) => keysInAddress(address).length > 0 || lacksKey(address)
 const KEY_IN_ADDRESS = { ok: false, error: 'connector_notes_secret' } as const
 
 /** The service changes its own list of tools by what the user has decided about each. */
