@@ -1,5 +1,6 @@
 import { z } from 'zod'
 import { wholeListOf } from '../../../shared/lists'
+import { onlyGiven } from '../../../shared/onlyGiven'
 
 const PointSchema = z.object({ x: z.number(), y: z.number() })
 const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number() })
@@ -7,13 +8,6 @@ const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number
 const orAbsent = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
 /** A wrong one stays as NaN, with which nothing is carried out. Left out, it would stand for the pointer's place. */
 const Coordinate = z.number().optional().catch(Number.NaN)
-
-/** Leaves out the fields that are there but undefined. */
-export const onlyGiven = <Fields extends object>(fields: Fields) => {
-  const given = { ...fields }
-  for (const name in given) if (given[name] === undefined) delete given[name]
-  return given
-}
 
 /**
  * What a model asks for, in the same words for every provider. All places are pixels of the capture. Any other field

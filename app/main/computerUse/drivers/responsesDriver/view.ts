@@ -1,4 +1,5 @@
-import { type CuaAction, onlyGiven } from '../../../modelAccess/interfaces/cuaAction'
+import { onlyGiven } from '../../../../shared/onlyGiven'
+import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
 import { type Capture, STANDARD_DISPLAY, viewWithin } from '../../../modelAccess/modelView'
 import { roundHalfUp } from '../../../screen/roundHalfUp'

@@ -1,11 +1,8 @@
+import { onlyGiven } from '../../../../shared/onlyGiven'
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../../../input/inputAction'
 import { isModifier, normalizeKeyName } from '../../../input/keyNames'
 import { withTypedEnter } from '../../../input/typedEnter'
-import {
-  type CuaAction,
-  CuaActionSchema,
-  onlyGiven,
-} from '../../../modelAccess/interfaces/cuaAction'
+import { type CuaAction, CuaActionSchema } from '../../../modelAccess/interfaces/cuaAction'
 import type { MouseButton } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
