@@ -136,33 +136,33 @@ test('a locked screen is the user’s, for as long as it stays so', () => {
   expect(clock.pendingTimers()).toBe(0)
 })
 
-test('a mouse button that the user holds keeps the turn theirs until they let go', () => {
+test("the agent's own press of a mouse button does not keep the turn the user's", () => {
   const { clock, monitor, interruptions, input } = startMonitor()
   monitor.arm()
   monitor.expect('button', { x: 200, y: 300 })
   input(7)
   clock.advance(3000)
   expect(interruptions()).toEqual([])
+  monitor.disarm()
+})
 
+type Monitor = ReturnType<typeof startMonitor>
+test.each<[string, (parts: Monitor) => void]>([
+  ['they let go', ({ input }) => input(8)],
+  [
+    'a minute has passed, since nobody may have seen the release',
+    ({ clock }) => clock.advance(60_000),
+  ],
+  ['they give it back with that very click', ({ monitor }) => monitor.grace()],
+])('a mouse button that the user holds keeps the turn theirs until %s', (_, end) => {
+  const parts = startMonitor()
+  const { clock, monitor, interruptions, input } = parts
+  monitor.arm()
   input(7)
   clock.advance(3000)
   expect(interruptions()).toEqual(['button', 'button', 'button', 'button'])
-  input(8)
+  end(parts)
   interruptions()
-  clock.advance(3000)
-  expect(interruptions()).toEqual([])
-
-  // A release that nobody has seen keeps the run waiting for a minute, and not forever.
-  input(7)
-  clock.advance(60_000)
-  interruptions()
-  clock.advance(3000)
-  expect(interruptions()).toEqual([])
-
-  // The release of the click with which they have given the turn back may come late.
-  input(7)
-  interruptions()
-  monitor.grace()
   clock.advance(3000)
   expect(interruptions()).toEqual([])
   monitor.disarm()
