@@ -53,8 +53,8 @@ test('without a keyring, a connection counts as saved after each start', async (
   ])
 })
 
-/** The texts of an address that its user alone may know, and how the rest of it is shown. */
 const SECRET = 'tvly-dev-Zk3'
+/** Addresses with a key in them, and what is shown of each behind its host. */
 const withKey = [
   [`https://a.example/mcp?tavilyApiKey=${SECRET}&tools=a`, '/mcp?tavilyApiKey=••••&tools=a'],
   ['https://a.example/s/ODk2N2E1ZTctOTM2Mi00/mcp', '/s/••••/mcp'],
@@ -206,8 +206,8 @@ test.each<[Partial<ApiDraft & McpDraft>, string, string?]>([
   expect(readFileSync(paths.storePath, 'utf8')).toBe(before)
 })
 
-test('whoever removes a connection takes back what it signs in with, and may do', async () => {
-  const { savePersonalApi, savePersonalMcp, removePersonal, credentials, listPersonal, ...rest } =
+test('whoever removes a connection takes back what it signs in with', async () => {
+  const { savePersonalApi, savePersonalMcp, removePersonal, credentials, listPersonal } =
     await openConnectors()
   const api = await savePersonalApi(owner, todoDraft)
   const server = await savePersonalMcp(owner, notesDraft)
@@ -218,13 +218,18 @@ test('whoever removes a connection takes back what it signs in with, and may do'
   await credentials.saveApiKey(owner, { ...kept, ref: api.id })
   await credentials.saveApiKey(owner, { ...kept, ref: server.id, kind: 'oauth' })
 
-  const allowed = opHashes(personalApi(api))
-  for (const hash of ['other', ...allowed]) await rest.grant(owner, hash, 'Todo')
-
   expect(await removePersonal(owner, api.id)).toEqual({ removed: true })
-  expect(await rest.listGrants(owner)).toMatchObject([{ hash: 'other' }])
   expect(await removePersonal(owner, leftBehind.ref)).toEqual({ removed: false })
   expect(await removePersonal(owner, server.id)).toEqual({ removed: true })
   expect(await listPersonal(owner)).toEqual({ apis: [], mcpServers: [] })
   expect((await credentials.list(owner)).map(({ connector }) => connector?.ref)).toEqual(['api:1'])
+})
+
+test('whoever removes a connection takes back what it may always do', async () => {
+  const { savePersonalApi, removePersonal, grant, listGrants } = await openConnectors()
+  const api = await savePersonalApi(owner, todoDraft)
+  const allowed = opHashes(personalApi(api))
+  for (const hash of ['other', ...allowed]) await grant(owner, hash, 'Todo')
+  await removePersonal(owner, api.id)
+  expect(await listGrants(owner)).toMatchObject([{ hash: 'other' }])
 })
