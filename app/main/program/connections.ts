@@ -36,18 +36,21 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     appVersion: platform.app.getVersion(),
     debug,
   })
-  /** Seals what earlier versions have saved, and hides its keys: the user would be asked about each look with an unsealed connection. */
-  const sealOld = async () => {
+  /**
+   * Hides the keys in what earlier versions have saved, and seals it: the user would be asked about each look with an
+   * unsealed connection.
+   */
+  const protectOld = async () => {
     const { settings, areSecretsLocked, safeStorageAvailable } = stores
-    const canSeal = () => !areSecretsLocked() && safeStorageAvailable()
-    await connectors.hideOldKeys(canSeal)
+    const canEncrypt = () => !areSecretsLocked() && safeStorageAvailable()
+    await connectors.hideOldKeys(canEncrypt)
     if (settings.hasSealedConnections()) return
-    if (await connectors.sealOld(canSeal)) settings.noteSealedConnections()
+    if (await connectors.sealOld(canEncrypt)) settings.noteSealedConnections()
   }
-  const trySealing = () =>
-    sealOld().catch((error) => debug('connectors.notSealed', summarizeError(error)))
-  void trySealing()
-  stores.onSecretsUnlocked(trySealing)
+  const tryToProtect = () =>
+    protectOld().catch((error) => debug('connectors.notSealed', summarizeError(error)))
+  void tryToProtect()
+  stores.onSecretsUnlocked(tryToProtect)
 
   const card = createConnectionCard({
     connectors,
