@@ -107,6 +107,7 @@ export const createChatList = ({ state, chats, promptDecision }: Dependencies) =
     )
     isDrawing = false
     const drawn = nameField()
+    // A row that comes into another part of the list is made anew, without what is being written.
     if (field && drawn && drawn !== field) drawn.value = field.value
   })
   effect(() => {

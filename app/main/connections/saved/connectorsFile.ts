@@ -130,6 +130,7 @@ export const createConnectorsFile = ({ userDataPath, secretBox, debug }: Depende
     for (const [owner, { apis, mcpServers }] of Object.entries(owners)) {
       if (![...apis, ...mcpServers].some(holdsKey)) continue
       if (!canEncrypt()) return
+      // An entry stays as it lies in the file, and a copy of it is saved anew.
       await change(owner, (own) => {
         own.apis = own.apis.map((api) => ({ ...api }))
         own.mcpServers = own.mcpServers.map((server) => ({ ...server }))
