@@ -144,13 +144,7 @@ export const createActivation = ({
     const listed = await find()
     const isMeant = listed && !(await isOfOtherApplication(name, listed))
     const result = isMeant ? await bringToFront(find) : null
-    if (!result) {
-      const owner = platform === 'darwin' ? await macApps.macFindRunningApp(name) : null
-      if (owner && !(await isOfOtherApplication(name, { owner }))) {
-        return focusOffScreenMacApp(owner)
-      }
-      return { ok: false, absent: true, error: `"${name}" isn't open.` }
-    }
+    if (!result) return focusUnlisted(name)
     const { window, inFront, systemTells, activateOk } = result
     if (systemTells && inFront.confirmed === false) {
       return { ...refused(name), frontmostApp: null, activateOk }
@@ -165,6 +159,13 @@ export const createActivation = ({
     return isShortened && (await launcher.isInstalled(name))
   }
 
+  /** macOS lists no windows that are in another space. */
+  const focusUnlisted = async (name: string): Promise<FocusResult> => {
+    const owner = platform === 'darwin' ? await macApps.macFindRunningApp(name) : null
+    const isMeant = owner && !(await isOfOtherApplication(name, { owner }))
+    if (isMeant) return focusOffScreenMacApp(owner)
+    return { ok: false, absent: true, error: `"${name}" isn't open.` }
+  }
   const focusOffScreenMacApp = async (owner: string): Promise<FocusResult> => {
     const isInFront = (frontmostApp: string | null) => frontmostApp === owner
     const seen = await repeatUntil(isInFront, async () => {
