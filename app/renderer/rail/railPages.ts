@@ -26,7 +26,7 @@ export const createRailPages = ({ state }: Dependencies) => {
 
   const shownHeading = () => pages.find(({ page }) => !page.hidden)?.page.querySelector('h1')
   /** The button that has led here may be gone, with another page or with what a dialog has removed. */
-  const keepKeyboard = () =>
+  const goToHeading = () =>
     queueMicrotask(() => {
       if (isFree()) shownHeading()?.focus()
     })
@@ -40,15 +40,15 @@ export const createRailPages = ({ state }: Dependencies) => {
   effect(() => {
     mainColumn.classList.toggle('page-view', railView.value !== 'chats')
     for (const { view, page } of pages) page.hidden = view !== railView.value
-    keepKeyboard()
+    goToHeading()
     announcePage()
   })
   effect(() => {
     // A project may go while its user is in it.
     void projectDetailId.value
-    keepKeyboard()
+    goToHeading()
   })
-  addEventListener('close', keepKeyboard, { capture: true })
+  addEventListener('close', goToHeading, { capture: true })
   effect(() => {
     for (const { view, error } of pages) showText(error, pageErrors.value[view] ?? '')
   })
