@@ -218,7 +218,7 @@ const shortened = ['Zoom Workplace', 'Chrome Remote Desktop']
 test.each([
   { platform: 'win32' },
   { platform: 'darwin' },
-  // Its windows may be in another space.
+  // The windows may be in another space, which macOS does not list.
   { platform: 'darwin', windowless: shortened },
 ])(
   'a short name means no other application on $platform, without windows: $windowless',

@@ -18,7 +18,7 @@ export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) 
   const options = { timeoutMs: LAUNCH_TIMEOUT_MS }
   const listApps = () => exec('powershell', powershellArgs(LIST_APPS), options)
   const listMacApps = async (): Promise<ListedApp[]> => {
-    // It prints what it finds also where a folder is missing.
+    // Where a folder is missing, the command fails, and still prints what the others have.
     const { stdout } = await exec('find', [...MAC_FOLDERS, ...APPS_IN_THERE], options)
     const paths = stdout.split('\n').filter(Boolean)
     return paths.map((path) => ({ name: posix.basename(path, '.app'), id: path }))

@@ -34,7 +34,7 @@ const OTHER_NAMES = new Map([
   ['operainternet', 'opera'],
   ['visualstudiocode', 'code'],
   ['vscode', 'code'],
-  // Until macOS 13.
+  // The settings of macOS had that name until version 13.
   ['systempreferences', 'systemsettings'],
 ])
 

@@ -4,8 +4,8 @@ import { GONE_MS, isFree } from './whoHasIt'
 const CONTROLS = 'button, input, select, textarea, summary'
 
 /**
- * Draws a place anew, and leaves the keyboard with the control that has it, although a row that moves lets go of it. Where
- * a row may be made anew in another part of its list, "data-row" says which one it is.
+ * Draws a place anew, and leaves the keyboard with the control that has it, although a row that moves lets go of it.
+ * Where a row may be made anew in another part of its list, "data-row" says which one it is.
  */
 export const keepKeyboard = (place: Element, draw: () => void) => {
   const held = document.activeElement

@@ -16,7 +16,7 @@ export const startBusService = async (
   const tell = (method: string, ...given: string[]) => call(name, path, method, ...given)
   const bus = 'org.freedesktop.DBus'
   await waitUntil(name, async () => {
-    // Its owner is called: for a name that nobody has, or no longer, the bus would start the real service.
+    // The owner is called, and not the name: while nobody has that, the bus would start the real service.
     const answer = await call(bus, '/', `${bus}.GetNameOwner`, `string:${name}`)
     const [owner] = answer.match(/:[\d.]+(?="$)/) ?? []
     return owner && call(owner, path, 'org.freedesktop.DBus.Mock.GetCalls')

@@ -69,7 +69,7 @@ export const createCalls = ({
       return notCalled(label, `${problem}. Its inputs (JSON Schema of the args object): ${inputs}`)
     }
     const key = await readKey(request)
-    // An address, too, may have had one, and lost it with the keyring.
+    // The key may have stood in the address, and been lost with the keyring.
     if ((needsKey(conn) && !key) || lacksKey(opBaseUrl(conn, op))) {
       const output = `Error: there is no key saved for ${conn.name}.`
       return { ok: false, label, needsKey: true, output }

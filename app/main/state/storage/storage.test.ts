@@ -235,7 +235,7 @@ test.each([
     return id
   }
   const damaged = await damage('{"id":')
-  // It would pass for an unused one, and be taken for each new chat.
+  // An empty record would pass for an unused chat, and be taken for each new one.
   const other = await damage('{}')
   harm(indexPath)
 
