@@ -69,7 +69,10 @@ export const createMcpClient = ({
     try {
       return await askIn(current)
     } catch (error) {
-      if ((error as McpError).kind !== 'session_expired') throw error
+      const { kind, status } = error as McpError
+      // Some servers tie a session to the token that has opened it, which may have been renewed since.
+      if (status === 401) session = null
+      if (kind !== 'session_expired') throw error
       return askIn(await getSession(signal, current))
     }
   }
