@@ -62,8 +62,6 @@ export const openDrive = async ({
   })
   const { save, progress } = segment
   const totals = createRunTotals({ plan, progress, driver, isCarried: held !== undefined })
-  // The user sees at which step the run is long before its model has replied.
-  save()
   return {
     ...segment,
     talk: createTalk({

@@ -191,6 +191,20 @@ test.each(CARDS.flatMap((card) => TIMES.map((time) => ({ ...card, ...time }))))(
   },
 )
 
+test('the first save after a card was answered already has the run go on', async () => {
+  const run = await startRun([call('requestCredential')])
+  await run.drive()
+  const { storage } = run.chat
+  const { saveConversationPlan } = storage
+  const saved: unknown[] = []
+  storage.saveConversationPlan = (change) => {
+    saved.push(change.plan?.cua?.status)
+    return saveConversationPlan(change)
+  }
+  await run.drive()
+  expect(saved[0]).toBe('running')
+})
+
 test.each([call('requestCredential'), call('requestUserAction'), addNote])(
   'a model learns that nothing was done of what it wanted beside %o',
   async (reply) => {
