@@ -79,6 +79,14 @@ test.each<Case>([
     remembered: expect.any(String),
   },
   {
+    what: 'a wish to change a web API, of which the planner says no more',
+    minds: { plan: connect({ existing: 'Trello', notes: '' }) },
+    goal: 'Let Trello archive cards too',
+    result: { setup: { notes: 'Let Trello archive cards too' } },
+    said: 'Let us connect it.',
+    remembered: expect.any(String),
+  },
+  {
     what: 'a wish for an MCP server',
     minds: { plan: connect({ type: 'mcp', url: 'https://trello.test' }) },
     result: { setup: { url: 'https://trello.test', notes: 'my boards' } },

@@ -79,5 +79,7 @@ type Connect = Extract<Extract<PlanningResult, { out: unknown }>['out'], { kind:
  * Whoever drafts a new web API reads the user's own words, unless they hold a secret. A change may be asked for in
  * words that mean something only in the chat, such as "Yes, add that".
  */
-const notesFor = ({ type, notes, existing }: Connect['connect'], goal: string) =>
-  type === 'api' && !existing && !looksLikeSecret(goal) ? goal : notes
+const notesFor = ({ type, notes, existing }: Connect['connect'], goal: string) => {
+  const tellsChange = existing !== '' && notes !== ''
+  return type === 'api' && !tellsChange && !looksLikeSecret(goal) ? goal : notes
+}
