@@ -3,8 +3,11 @@ import { LOCAL_SITE } from '../state/settings/settings'
 
 const ANSWER_MS = 3000
 
+/** They open the settings also for whoever is not signed in. */
+export const SETTINGS_KEYS = process.platform === 'darwin' ? 'Cmd+,' : 'Ctrl+,'
+
 /** Why nobody can sign in from a checkout: many developers have a server of their own at the service's port. */
-export const PORT_TAKEN = `Another program answers at ${LOCAL_SITE}, where VelmoLink expects its service. End it and start "npm run service", or press Ctrl+, to use your own key for a model provider.`
+export const PORT_TAKEN = `Another program answers at ${LOCAL_SITE}, where VelmoLink expects its service. End it and start "npm run service", or press ${SETTINGS_KEYS} to use your own key for a model provider.`
 
 /** What somebody who runs the program from a checkout can do when the service does not answer. */
 export const NO_LOCAL_SERVICE =

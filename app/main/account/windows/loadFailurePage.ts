@@ -1,6 +1,7 @@
 import { escapeHtml } from '../../../shared/escapeHtml'
 import { UNTRUSTED } from '../../platform/netError'
 import { LOCAL_SITE } from '../../state/settings/settings'
+import { SETTINGS_KEYS } from '../localService'
 
 type LoadFailure = {
   url: string
@@ -21,7 +22,7 @@ const PLAIN = {
 /** A program that runs from its sources expects the service on the same computer. */
 const NO_LOCAL_SERVICE = {
   ...PLAIN,
-  body: 'No VelmoLink service runs on this computer. Start one with "npm run service" in another terminal and try again, or close this window and press Ctrl+, to use your own key for a model provider.',
+  body: `No VelmoLink service runs on this computer. Start one with "npm run service" in another terminal and try again, or close this window and press ${SETTINGS_KEYS} to use your own key for a model provider.`,
 }
 const NOT_TRUSTED = { ...PLAIN, body: UNTRUSTED }
 
