@@ -61,7 +61,7 @@ export const endForProvider = async (chat: Chat) => {
   return MESSAGE
 }
 const OPENAI_ONLY =
-  'This fallback automation loop runs on OpenAI only. Switch the provider to OpenAI in Settings, or take "useComputerUse" out of settings.json in the data folder.'
+  'This fallback automation loop runs on OpenAI only. Switch the provider to OpenAI in Settings, or quit VelmoLink and take "useComputerUse" out of settings.json in its data folder.'
 
 export const endAsStopped = async ({ chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>) => {
   const { plan } = await chat.read()
