@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { notesDraft } from '../../../testing/openConnectors'
 import { authToSave, hasToSignIn, listedTools, missingAccess, typedServerKey } from './mcpAccess'
 import { type McpCard, newMcpCard, savedMcpCard } from './mcpCard'
+import { afterRefusal } from './toolAnswers'
 
 const { mcp_server_url: url } = notesDraft
 const moved = { url: 'https://new.example/mcp' }
@@ -58,4 +59,13 @@ test.each<[Partial<McpCard>, string]>([
   const missing = missingAccess({ ...blank, ...typed })
   expect(missing).toContain(words)
   if (!words) expect(missing).toBe('')
+})
+
+test.each<[string, McpCard, string]>([
+  ['no key', blank, 'Add your key first.'],
+  ['a typed key', { ...blank, key: 'k' }, 'The server refused the key.'],
+  ['a saved key', saved('bearer'), 'The server refused the key.'],
+])('whoever is refused with %s is told what to do', (_, card, words) => {
+  const { error } = afterRefusal(card, { ok: false, kind: 'auth', error: 'HTTP 401' })
+  expect(error).toContain(words)
 })

@@ -1,6 +1,6 @@
 import { hostOf } from '../../../shared/address'
 import type { ToolList, ToolListFailure } from '../../../shared/records/toolList'
-import { listedTools, signInOf } from './mcpAccess'
+import { authToSave, listedTools, signInOf } from './mcpAccess'
 import { type McpCard, mcpCardTool } from './mcpCard'
 
 const MAX_DESCRIPTION_CHARS = 600
@@ -40,6 +40,7 @@ export const afterRefusal = (
   if (signIn && !signInOf(asked)) return { auth: 'oauth', askedBy: hostOf(asked.url), error: '' }
   if (kind !== 'auth') return { error: `Couldn't connect: ${error}` }
   if (asked.auth !== 'oauth') {
+    if (authToSave(asked) === 'none') return { error: 'Add your key first.' }
     return { error: needsKey ? error : 'The server refused the key. Check it and connect again.' }
   }
   return {
