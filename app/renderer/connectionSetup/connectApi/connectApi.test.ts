@@ -72,6 +72,13 @@ test('a trial tells nothing of a key that was typed after it had begun', async (
   expect(card.value).toMatchObject({ tried: '', isTrying: false })
 })
 
+test('where nothing is ticked, a trial says so, and not that all of it changes things', async () => {
+  const card = signal(cardFor({ api_spec: specOf(NOT_TICKED) }))
+  const invoke = (() => Promise.reject()) as DesktopAgent['invoke']
+  await createApiActs(card, { draft: () => Promise.reject(), invoke }).tryIt()
+  expect(card.value.tried).toBe('Tick at least one thing Velmo may do.')
+})
+
 test('a change that could not be drafted can be sent again', async () => {
   const card = signal(cardFor({}))
   const asked: string[][] = []

@@ -11,6 +11,8 @@ import { typedApiKey } from './apiHosts'
 /** Calls the first operation that can be tried by itself. Answers what came of it, in words for the user. */
 export const tryApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => {
   if (!isWebAddress(card.baseUrl)) return connectorError({ error: 'api_base_url_invalid' })
+  const isAnyTicked = card.parts.some(({ ops }) => ops.some(({ enabled }) => enabled))
+  if (!isAnyTicked) return connectorError({ error: 'api_no_enabled_operations' })
   let trial: Trial = { ok: false }
   for (const part of card.parts.keys()) {
     const ref = card.existing?.ref ?? null
