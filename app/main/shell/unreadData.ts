@@ -19,8 +19,8 @@ export const tellOfUnreadData = async ({ userDataPath, showMessageBox, debug }: 
     await showMessageBox({
       type: 'warning',
       title: 'Your data cannot be read',
-      message: 'VelmoLink cannot read your chats and settings',
-      detail: `So it starts as if you were new. Quit it, see that its data folder is there and that you may read and write all of it, and start VelmoLink again:\n${userDataPath}`,
+      message: 'VelmoLink cannot read all of your chats and settings',
+      detail: `So it may look as if you were new. Quit it, see that its data folder is there and that you may read and write all of it, and start VelmoLink again:\n${userDataPath}`,
     })
   }
 }
