@@ -29,6 +29,11 @@ test.each<{ auth: string; trial: Trial; text: string }>([
   { auth: 'oauth', trial: { ok: false, needsKey: true, status: 401 }, text: 'Sign in first.' },
   { auth: 'header', trial: { ok: false, needsKey: true }, text: 'Add the key first.' },
   {
+    auth: 'none',
+    trial: { ok: false, needsKey: true },
+    text: 'The key in its address cannot be read. Unlock your keyring, or connect it again.',
+  },
+  {
     auth: 'bearer',
     trial: { ok: false, operation, status: 401 },
     text: 'list_items answered 401 - check the key.',

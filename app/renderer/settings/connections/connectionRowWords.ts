@@ -21,8 +21,12 @@ export const countOfOperations = ({ ops }: Pick<ConnectionRow, 'ops'>) =>
   `${counted(ops.length, 'thing')} it can do`
 
 const isSignIn = ({ auth }: Pick<ConnectionRow, 'auth'>) => auth === 'oauth'
-const needsKeyText = (connection: Pick<ConnectionRow, 'auth'>) =>
-  isSignIn(connection) ? 'Sign in first.' : 'Add the key first.'
+const needsKeyText = (connection: Pick<ConnectionRow, 'auth'>) => {
+  if (isSignIn(connection)) return 'Sign in first.'
+  return takesKey(connection.auth) ? 'Add the key first.' : ADDRESS_LACKS_KEY
+}
+const ADDRESS_LACKS_KEY =
+  'The key in its address cannot be read. Unlock your keyring, or connect it again.'
 
 /** What became of "Try it" with a connection that is saved, and may still lack its key. */
 export const savedTrialText = (trial: Trial, connection: Pick<ConnectionRow, 'auth'>) =>
