@@ -116,6 +116,8 @@ test('a double click on Send does not stop what it has begun', async () => {
   await waitUntil('it is stopped', () => stops)
   expect(stops).toBe(1)
   answer({ ok: true, kind: 'message' })
+  // What was stopped before it was read is the user's again.
+  await expect.poll(() => field.inputValue()).toBe('Tidy up')
 })
 
 test.each([
