@@ -43,7 +43,9 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
   const protectOld = async () => {
     const { settings, areSecretsLocked, safeStorageAvailable } = stores
     const canEncrypt = () => !areSecretsLocked() && safeStorageAvailable()
-    await connectors.hideOldKeys(canEncrypt)
+    if (!settings.hasHiddenKeys() && (await connectors.hideOldKeys(canEncrypt))) {
+      settings.noteHiddenKeys()
+    }
     if (settings.hasSealedConnections()) return
     if (await connectors.sealOld(canEncrypt)) settings.noteSealedConnections()
   }

@@ -29,6 +29,8 @@ const StoredSettingsSchema = z.object({
   welcomePageOpenedFor: listOf(z.string()),
   /** False after an update from a version that sealed no connections. */
   hasSealedConnections: z.boolean().catch(false),
+  /** False after an update from a version that left keys in the addresses of connections. */
+  hasHiddenKeys: z.boolean().catch(false),
 })
 
 type Dependencies = {
@@ -112,6 +114,8 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
     },
     hasSealedConnections: () => file.get().hasSealedConnections,
     noteSealedConnections: () => file.set({ hasSealedConnections: true }),
+    hasHiddenKeys: () => file.get().hasHiddenKeys,
+    noteHiddenKeys: () => file.set({ hasHiddenKeys: true }),
     getDisplayCalibration: (displayKey: string) =>
       file.get().displayCalibrations[displayKey] ?? null,
     setDisplayCalibration: (displayKey: string, calibration: DisplayCalibration) => {
