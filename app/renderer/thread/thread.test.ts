@@ -25,6 +25,7 @@ await storeChat(storage, 'Replies', [
   'First',
   ...REPLIES.flatMap((reply) => [reply, 'Next']).slice(0, -1),
 ])
+await storeChat(storage, 'Sources', [...talk(51, 'Source'), '[Read more](https://velmo.test)'])
 await storeChat(storage, 'Another chat', talk(100, 'Other message'))
 const long = await storeChat(storage, 'A long chat', talk(200, 'Message'))
 
@@ -169,12 +170,14 @@ test('a link that calls itself by another address says where it leads', async ()
 })
 
 test('whoever has clicked on a link can go on scrolling by key', async () => {
-  await openChat('A long chat')
-  await write(long.id, 'assistant', '[Read more](https://velmo.test)')
-  shell.pages.tell(IPC.Events.Message, { conversationId: long.id })
+  await openChat('Sources')
   await message('Read more').click()
-  await page.keyboard.press('PageUp')
-  await expect.poll(() => isInView(message('Read more'), thread)).toBe(false)
+  const scrollOn = async () => {
+    // A chat that is still being drawn stays at its end.
+    await page.keyboard.press('PageUp')
+    return isInView(message('Read more'), thread)
+  }
+  await expect.poll(scrollOn).toBe(false)
 })
 
 test('what is copied from an answer and pasted at once stands in the message', async () => {
