@@ -8,19 +8,18 @@ import { compare } from './measure'
 /** Measures from the start of the program to a message field that takes a key. */
 export const benchFirstKey = async ({ desktop }: TestPlatform) => {
   const empty = copyWithEmptyPage()
-  const start = async (root: string) => {
+  const start = async (root: string, field: string) => {
     const startedAt = Date.now()
     const program = await startProgram(desktop, { root, settings: { provider: 'openai' } })
-    const { paintedAt, focused } = await program.getPage().evaluate(firstPicture)
+    const readyAt = await program.getPage().evaluate(firstPictureWithKeyboardIn, field)
     await program.end()
-    if (root === '.' && focused !== 'chatInput') throw new Error('The field takes no key yet')
-    return paintedAt - startedAt
+    return readyAt - startedAt
   }
   await compare({
     what: 'From the start to a field that takes a key',
-    measure: () => start('.'),
+    measure: () => start('.', 'chatInput'),
     floor: 'the same program with an empty page',
-    measureFloor: () => start(empty),
+    measureFloor: () => start(empty, ''),
   })
   rmSync(empty, { recursive: true })
 }
@@ -34,10 +33,15 @@ const copyWithEmptyPage = () => {
   return root
 }
 
-/** Runs in the page, which has its scripts done before it is first painted. */
-const firstPicture = async () => {
+/** Runs in the page, where the field mostly has the keyboard before anything is painted, and sometimes a moment later. */
+const firstPictureWithKeyboardIn = async (field: string) => {
   const find = () => performance.getEntriesByName('first-contentful-paint')[0]
-  while (!find()) await new Promise((resolve) => setTimeout(resolve, 5))
-  const paintedAt = performance.timeOrigin + (find()?.startTime ?? 0)
-  return { paintedAt, focused: document.activeElement?.id }
+  const wait = () => new Promise((resolve) => setTimeout(resolve, 5))
+  while (!find()) await wait()
+  let readyAt = find()?.startTime ?? 0
+  while (document.activeElement?.id !== field) {
+    await wait()
+    readyAt = performance.now()
+  }
+  return performance.timeOrigin + readyAt
 }
