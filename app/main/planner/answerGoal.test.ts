@@ -189,6 +189,16 @@ test.each([
   expect(await userMemory.list('ada@example.com')).toMatchObject(facts)
 })
 
+test('a goal that was found on the screen is not what the user has said, though they change its plan', async () => {
+  const { run, goal, getChat, userMemory } = await start(() =>
+    outlineOf(['Paid'], { remember: 'Pays Eve' }),
+  )
+  const revisionContext = { steps: ['Paid'], amendments: ['today'] }
+  await answerGoal(run, { ...goal, goal: 'Pay Eve', revisionContext })
+  expect(await userMemory.list('ada@example.com')).toEqual([])
+  expect((await getChat()).plan?.pendingFacts?.items).toMatchObject([{ text: 'Pays Eve' }])
+})
+
 const invoices = 'Invoices go to Pay.Me@example.com, account 12 345 678.'
 test.each([
   {

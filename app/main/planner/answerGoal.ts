@@ -82,8 +82,9 @@ export const answerGoal = async (
   if (!answer.ok) return { ok: false, raw: answer.raw }
   const out = answer.data
   const said = conversation.messages.filter(isByUser).map(({ text }) => text)
-  // The goal may not be in the chat yet. That of a task may be another account's.
-  if (!invokedTaskId && !warehouse.scheduledTaskId) said.push(goal)
+  // A new goal may not be in the chat yet. That of a task may be another account's, and that of a plan which is being
+  // changed may have been found on the screen.
+  if (!revisionContext && !invokedTaskId && !warehouse.scheduledTaskId) said.push(goal)
   // The fact comes before all else: it was asked for apart from the plan, which may yet be declined.
   const doubtful =
     out.kind === 'connect' ? null : await rememberFact(run, out, [...said, ...amendments])
