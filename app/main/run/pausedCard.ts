@@ -2,6 +2,7 @@ import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan } from '../../shared/records/plan'
 import type { RunStage } from '../../shared/records/runStage'
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
+import { PICKED_ANSWER } from '../runParts/chat'
 import type { Run } from '../runParts/run'
 import { SaveError } from '../state/files/diskErrors'
 import { runEntry, stepRundown } from '../state/memory/conversationMemory'
@@ -43,7 +44,7 @@ export const createResumeRun =
     }
     try {
       await run.chat.savePlan(plan)
-      if (runNote) await run.chat.write(note)
+      if (runNote) await run.chat.write(note, isPicked(cua, note) ? [PICKED_ANSWER] : [])
     } catch (error) {
       if (!(error instanceof SaveError)) throw error
       // On a full disk the card waits on, until its answer can be saved.
@@ -60,6 +61,9 @@ const runNoteFor = (cua: PausedState, note: string) => {
   if ('credentialRequest' in cua) return answered(`sign in to ${cua.credentialRequest.service}`)
   return 'stoppedByUser' in cua || 'capContinue' in cua ? note : ''
 }
+
+const isPicked = (cua: PausedState, note: string) =>
+  'userActionRequest' in cua && cua.userActionRequest.choices?.includes(note) === true
 
 type EndDependencies = {
   releaseRun: CuaLoop['releaseRun']

@@ -32,6 +32,8 @@ export type Chat = ReturnType<typeof openChat>
 
 /** Goes with the text of a saved task: the user has started it, but perhaps not written it. */
 export const TASK_TEXT = { type: 'task' } as const satisfies Attachment
+/** Goes with an answer that a run's model has written, and that the user has only picked. */
+export const PICKED_ANSWER = { type: 'picked' } as const satisfies Attachment
 
 /** One chat: what is said in it, what is remembered of it, and its plan. */
 export const openChat = (

@@ -1,3 +1,4 @@
+import { withoutHidden } from '../../../../shared/hiddenCharacters'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { loggedModelText } from '../../../state/secretPatterns'
 import { argumentsOf, textArgument } from '../../tools/toolCall'
@@ -33,7 +34,7 @@ export const askForAction = (
 export const userActionChoices = (given: unknown) => {
   const texts = Array.isArray(given) ? given.filter((choice) => typeof choice === 'string') : []
   const usable = texts
-    .map((text) => text.trim())
+    .map((text) => withoutHidden(text).trim())
     .filter((text) => text !== '' && text.length <= USER_ACTION_CHOICE_MAX_CHARS)
   return [...new Set(usable)].slice(0, MAX_USER_ACTION_CHOICES)
 }
