@@ -1,11 +1,17 @@
-import type { Credential } from '../../../shared/records/credential'
+import { withoutHidden } from '../../../shared/hiddenCharacters'
+import { shortLine } from '../../../shared/oneLine'
+import type { Credential, Pin } from '../../../shared/records/credential'
 import { describePin } from './loginPins'
+
+/** Enough to know a window by. Pages choose their titles, and every later run reads them. */
+const MAX_WINDOW_CHARS = 160
+const windowText = (pin: Pin) => shortLine(withoutHidden(describePin(pin)), MAX_WINDOW_CHARS)
 
 /** What a run is told of the logins that it may type. Without any it is told nothing. */
 export const namesTextFrom = (logins: Pick<Credential, 'name' | 'site' | 'pins'>[] = []) => {
   if (logins.length === 0) return ''
   const lines = logins.map(({ name, site, pins }) => {
-    const windows = pins.map(describePin).join('; ')
+    const windows = pins.map(windowText).join('; ')
     const approval = windows ? `approved in: ${windows}` : 'no approved window yet'
     return `- ${name} (${site ? `for ${site}; ` : ''}${approval})`
   })
