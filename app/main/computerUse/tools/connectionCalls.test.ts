@@ -52,6 +52,13 @@ test.each<{
     isInDoubt: true,
   },
   {
+    why: 'a refusal behind such a redirect',
+    answer: { ok: false, status: 405, bytes: 0, ms: 7, output: 'Error: HTTP 405', isInDoubt: true },
+    line: 'API · Notes.add_note → 405 (7 ms)',
+    isNoted: true,
+    isInDoubt: true,
+  },
+  {
     why: 'arguments that were not sent',
     answer: { ok: false, output: 'Error: text is missing' },
     line: 'API · Notes.add_note → not called',

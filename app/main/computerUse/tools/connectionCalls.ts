@@ -97,7 +97,7 @@ export const runConnectorCall = async (
   const { ok, output, status = null, ms = null } = answer
 
   const isUnanswered = status === null || mayBeDone(status)
-  const mayHaveRun = conn.kind === 'api' ? ms !== null && isUnanswered : answer.isInDoubt
+  const mayHaveRun = answer.isInDoubt || (conn.kind === 'api' && ms !== null && isUnanswered)
   const isInDoubt = mayHaveRun === true && mayChange
 
   if (ok) plan.hasActed = true

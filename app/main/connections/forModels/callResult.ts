@@ -17,7 +17,7 @@ export type CallResult = {
   stopped?: boolean
   /** The user has to give a key or to sign in first. */
   needsKey?: true
-  /** An MCP server may have done it, although nobody has said so. Of a web API, the status tells. */
+  /** The service may have done it, although nobody has said so. Of most calls to a web API, the status tells. */
   isInDoubt?: true
 }
 

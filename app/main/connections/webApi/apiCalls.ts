@@ -85,6 +85,7 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
       bytes,
       stopped: !outcome.ok && outcome.stopped === true,
       output: httpResultText(label, outcome, keys),
+      ...(outcome.ok && outcome.isInDoubt && { isInDoubt: true }),
     }
   }
   return { callApi, previewApi }

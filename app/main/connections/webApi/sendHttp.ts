@@ -1,4 +1,5 @@
 import { hostOf, parseAddress } from '../../../shared/address'
+import { isAccepted } from '../../account/serviceCall'
 import { type HttpClient, sendThrough } from '../../platform/httpClient'
 import { noAnswerCause } from '../../platform/netError'
 import { send } from '../../platform/webRequest'
@@ -8,7 +9,14 @@ const MAX_REDIRECTS = 3
 const MAX_RESPONSE_BYTES = 1_000_000
 
 type Answer =
-  | { ok: true; status: number; text: string; bytes: number }
+  | {
+      ok: true
+      status: number
+      text: string
+      bytes: number
+      /** What a redirect led to is refused. The request itself may have been carried out. */
+      isInDoubt?: true
+    }
   /** `status` is that of a redirect that was not followed. */
   | { ok: false; error: string; status?: number; stopped?: true }
 /** `ms` counts from the first request. */
@@ -59,8 +67,18 @@ const follow = async (
     return refused(`the service redirected to another host (${next.host}), which is not followed`)
   }
   if (redirectsLeft === 0) return { ok: false, error: 'too many redirects' }
-  const changed = status === 303 ? { method: 'GET', body: null } : {}
-  return follow({ ...request, ...changed, url: next.href }, options, redirectsLeft - 1)
+  // Many services answer like this once they have done what was asked.
+  const mayBeDone = status === 302 || status === 303
+  // From the same place they then show the list with the new entry. Sent there again, it would be added twice.
+  const isSamePlace = next.pathname === new URL(url).pathname
+  const isRead = status === 303 || (status === 302 && isSamePlace)
+  const changed = isRead ? { method: 'GET', body: null } : {}
+  const answer = await follow(
+    { ...request, ...changed, url: next.href },
+    options,
+    redirectsLeft - 1,
+  )
+  return mayBeDone && answer.ok && !isAccepted(answer) ? { ...answer, isInDoubt: true } : answer
 }
 
 const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array>) => {
