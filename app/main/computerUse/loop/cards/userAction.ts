@@ -1,4 +1,4 @@
-import { withoutHidden } from '../../../../shared/hiddenCharacters'
+import { withoutHiddenTexts } from '../../../../shared/hiddenCharacters'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { loggedModelText } from '../../../state/secretPatterns'
 import { argumentsOf, textArgument } from '../../tools/toolCall'
@@ -15,7 +15,8 @@ export const askForAction = (
   drive: CardParts & Pick<Drive, 'debug'>,
   call: FunctionCall,
 ): Promise<SegmentEnd> => {
-  const given = argumentsOf(call)
+  // Later models read the question with its answer as something that the user has said.
+  const given = withoutHiddenTexts(argumentsOf(call))
   const action = textArgument(given.action) || 'take over for a moment'
   const choices = userActionChoices(given.choices)
   drive.debug('cua.userActionRequested', {
@@ -34,7 +35,7 @@ export const askForAction = (
 export const userActionChoices = (given: unknown) => {
   const texts = Array.isArray(given) ? given.filter((choice) => typeof choice === 'string') : []
   const usable = texts
-    .map((text) => withoutHidden(text).trim())
+    .map((text) => text.trim())
     .filter((text) => text !== '' && text.length <= USER_ACTION_CHOICE_MAX_CHARS)
   return [...new Set(usable)].slice(0, MAX_USER_ACTION_CHOICES)
 }
