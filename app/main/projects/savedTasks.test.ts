@@ -39,6 +39,16 @@ test.each(['', 'tidy up', 'correct the misreport', 'Run my saved task "Team (aaa
   },
 )
 
+test('a schedule runs its own task, whatever the others are called', () => {
+  const home = exampleProject('Home', { tasks: [exampleTask('My saved task'), exampleTask('Tax')] })
+  const { findTaskInText } = chatProjects(exampleCache([home]), {
+    projectId: 'Home',
+    platform: 'linux',
+  })
+  expect(findTaskInText('Run my saved task "Home/Tax".')).toMatchObject({ task_id: 'Tax' })
+  expect(findTaskInText('Run my saved task')).toMatchObject({ task_id: 'My saved task' })
+})
+
 test('a task is found by its id in every project', () => {
   expect(projects.findTaskById('payroll')).toEqual({
     qualifiedName: 'Team (aaaaaaaa)/payroll',

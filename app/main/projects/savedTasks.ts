@@ -30,21 +30,30 @@ export const findTasksById = (cache: ProjectsCache | null, taskIds: ReadonlySet<
 export const findTaskById = (cache: ProjectsCache | null, taskId: string | null) =>
   findTasksById(cache, new Set([taskId])).get(taskId ?? '') ?? null
 
-/** The task that a goal names. The longest name in it counts, and of equal ones the first. */
+/** The task that a goal names. */
 export const findTaskInText = (cache: ProjectsCache | null, text: string, scope: ProjectScope) => {
+  const tasks = savedTasks(cache, scopeProjects(cache, scope))
+  // The goals of schedules name theirs like this, among words that may be the name of another one.
+  const quoted = tasks.find(({ qualifiedName }) => text.includes(`"${qualifiedName}"`))
+  const found = quoted ?? findLongestNamed(tasks, text)
+  if (!found) return null
+  const { qualifiedName: name, instructions, task_id } = found
+  return { name, instructions, task_id }
+}
+
+/** The task with the longest name in a text, and of equal ones the first. */
+const findLongestNamed = (tasks: SavedTask[], text: string) => {
   const plainText = plain(text)
   let found: SavedTask | null = null
   let longest = 0
-  for (const task of savedTasks(cache, scopeProjects(cache, scope))) {
+  for (const task of tasks) {
     const names = [task.qualifiedName, task.task_name]
     const named = names.find((name) => name.length > longest && isNamedIn(plainText, name))
     if (named === undefined) continue
     found = task
     longest = named.length
   }
-  if (!found) return null
-  const { qualifiedName: name, instructions, task_id } = found
-  return { name, instructions, task_id }
+  return found
 }
 
 /** The name has to begin a word: nobody who wants the latest invoice means the task "Test". Its end may be inflected. */
