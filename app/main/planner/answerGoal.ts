@@ -65,6 +65,8 @@ export const answerGoal = async (
   }))
   const namedTask = projects?.findTaskInText(goal)
   const invokedTask = invokedTaskId ? projects?.findTaskById(invokedTaskId) : null
+  // What a task says may hold the name of another one, which is not what its user has started.
+  const isAnother = invokedTask && invokedTask.task_id !== namedTask?.task_id
   warehouse.projectId = projects?.projectId ?? null
   warehouse.taskId = (invokedTask ?? namedTask)?.task_id ?? null
   warehouse.usage ??= emptyUsage()
@@ -74,7 +76,7 @@ export const answerGoal = async (
     goal,
     projectTasksText: projects?.taskIndexLines,
     skillCount: projects?.skillCount,
-    namedTask,
+    namedTask: isAnother ? null : namedTask,
     connectorsText: connections?.plannerText,
     revisionContext,
     usageSink: warehouse.usage,

@@ -63,14 +63,22 @@ test('what the model wanted before the computer slept is not done, since it has 
   expect(agent.requests[1]?.text).toContain('Action failed: The computer has slept')
 })
 
-test('the model is told all that a saved task says', async () => {
-  const task = { task_id: '1', name: 'Ops/Report', instructions: 'Send it to ann@velmo.test' }
-  const agent = await startFallback({ drive: [stepDone], task })
-  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
-  expect(agent.requests[0]?.text).toContain(
-    'Tool: The saved task "Ops/Report" says this, unless the user has changed it above:\nSend it to ann@velmo.test\n',
-  )
-})
+test.each([
+  { started: null, isTold: true },
+  { started: 'another', isTold: false },
+])(
+  'the model is told all that the saved task says which the user has named: $isTold',
+  async (row) => {
+    const task = { task_id: '1', name: 'Ops/Report', instructions: 'Send it to ann@velmo.test' }
+    const plan = planWithSteps(['Send it'])
+    const warehouse = plan.warehouse && { ...plan.warehouse, taskId: row.started }
+    const agent = await startFallback({ drive: [stepDone], task, plan: { ...plan, warehouse } })
+    expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
+    const told =
+      'Tool: The saved task "Ops/Report" says this, unless the user has changed it above:\nSend it to ann@velmo.test\n'
+    expect(agent.requests[0]?.text.includes(told)).toBe(row.isTold)
+  },
+)
 
 test('keys go to the application that a click or an address has led to', async () => {
   const type = call('typeText', { text: 'Dear Ann' })
