@@ -63,7 +63,7 @@ export const registerIpc = (platform: Platform) => {
 
   handleSettings({ platform, stores, shell, schedules })
   handlePermissions({ platform, stores, shell })
-  handleChats({ stores, shell, service })
+  handleChats({ stores, shell, service, runs })
   handleMemory({ stores, shell })
   handleCredentials({ stores, shell })
   handleSkills({ stores, shell, service, account })

@@ -1,4 +1,9 @@
-import { type AgentStep, type AgentStepResult, isPending } from '../../shared/records/agentStep'
+import {
+  type AgentStep,
+  type AgentStepResult,
+  asksUser,
+  isPending,
+} from '../../shared/records/agentStep'
 import type { NonSecretSettings } from '../../shared/records/settings'
 import { missingKeyError } from '../modelAccess/callModel'
 import { isStop } from '../modelAccess/modelErrors'
@@ -167,7 +172,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 
 /** Whether the page now asks the user for something. */
 const endsOnCard = (result: AgentStepResult) =>
-  isPending(result) || (result.ok ? result.kind === 'connectorSetup' : result.isStillAsked)
+  asksUser(result) || (!result.ok && result.isStillAsked)
 
 /** Whether the user has answered a card, and not with a no. */
 const goesOnFromCard = ({

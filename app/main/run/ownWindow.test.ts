@@ -146,5 +146,6 @@ test('a page that crashes in a run comes back with its Stop', async () => {
   await crashPages(desktop, program.main.pid)
   const page = await program.reopenPage()
   await page.getByRole('button', { name: 'Stop', exact: true }).click()
+  await page.getByRole('button', { name: 'End run', exact: true }).click()
   await page.getByRole('button', { name: 'Send', exact: true }).waitFor()
 })

@@ -156,7 +156,9 @@ export const createAgentSteps = ({
   const endingOf = async (conversationId: string, result: AgentStepResult): Promise<Ending> => {
     if (result.ok && result.kind === 'connectorSetup') {
       const setUp = () => runConnectorSetup(conversationId, result.setup)
-      return { status: await showChat(conversationId, setUp) }
+      const status = await showChat(conversationId, setUp)
+      await invoke(IPC.Agent.EndSetup)
+      return { status }
     }
     if (result.ok) return {}
     if (result.errorCode === 'stopped') return { status: 'Stopped.' }

@@ -52,6 +52,11 @@ export const isPending = (result: {
   kind?: string
 }): result is { ok: true } & Pending => result.ok && Object.hasOwn(PENDING_KINDS, result.kind ?? '')
 
+/** The end of a step after which the user is asked for something. */
+export type AskingResult = { ok: true } & (Pending | SetupCard)
+export const asksUser = (result: AgentStepResult): result is AskingResult =>
+  isPending(result) || (result.ok && result.kind === 'connectorSetup')
+
 export type FailedStep = {
   ok: false
   /** One sentence for the user. The chat has it too. */
@@ -71,7 +76,8 @@ type Talk =
       handback?: true
       handbackMessage?: string
     }
-  | { kind: 'connectorSetup'; setup: ConnectorSetup }
+  | SetupCard
+type SetupCard = { kind: 'connectorSetup'; setup: ConnectorSetup }
 type Done = {
   kind: 'done'
   outcome?: 'done'

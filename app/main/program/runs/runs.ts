@@ -186,12 +186,12 @@ export const createRuns = (dependencies: Dependencies) => {
     if (!isMainPage || reason === 'clean-exit') return
     // What the user was writing to a run has gone, too.
     shell.writing.leave('page')
-    void loseCard()
+    void tellNextPage()
   })
-  const loseCard = async () => {
+  /** The page that opens next may find its chat before the present request has ended, and has to look again then. */
+  const tellNextPage = async () => {
     const ids = [agent.requests.present()?.conversationId ?? '']
-    await agent.requests.loseCard()
-    // The page that has opened since has the chat as it was, without the plan that nobody was asked about.
+    await agent.requests.betweenRequests(async () => {})
     pages.tell(IPC.Events.ConversationsChanged, { ids })
   }
 
