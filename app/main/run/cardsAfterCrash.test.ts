@@ -105,3 +105,30 @@ test.each([
   await getPage().getByRole('log').getByText(GOAL).waitFor()
   expect(await card(row.title).count()).toBe(0)
 })
+
+test.each([
+  {
+    what: 'planning that was continued',
+    begin: async () => {
+      await stopPlanning()
+      await button('Continue').click()
+      await card('Velmo stopped').waitFor({ state: 'hidden' })
+    },
+    says: /was closed before it could answer this/,
+  },
+  {
+    what: 'the card of a connection',
+    begin: async () => {
+      minds.plan = connect
+      await send()
+      await card('Connect Maps').waitFor()
+    },
+    says: /was closed before I had finished this/,
+  },
+])('the chat says that $what is over, once the program was killed', async ({ begin, says }) => {
+  await begin()
+  await agent.restart()
+  await getPage().getByRole('log').getByText(says).waitFor()
+  await agent.restart()
+  await getPage().getByRole('log').getByText(says).waitFor()
+})

@@ -223,6 +223,20 @@ test('a Stop while nothing runs frees the schedules from a card that nobody answ
   expect(agent.requests.isAgentBusy()).toBe(false)
 })
 
+test('a chat knows that it asks whether to plan on, until its user has said no', async () => {
+  const plan = () => {
+    agent.runState.requestStop()
+    return new Promise<never>(() => {})
+  }
+  const agent = await startAgent({ plan })
+  const stopped = await agent.step({ userText: 'Send it' })
+  expect(agent.requests.askedIn(agent.conversationId)).toEqual(stopped)
+  expect((await agent.getChat()).askedAt).toBeGreaterThan(0)
+  agent.runState.requestStop()
+  expect(agent.requests.askedIn(agent.conversationId)).toBeUndefined()
+  await waitUntil('the next start says nothing', async () => !(await agent.getChat()).askedAt)
+})
+
 test.each([
   [null, 'needs-attention'],
   [{ ok: false, error: 'No' }, 'needs-attention'],

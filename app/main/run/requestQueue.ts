@@ -14,10 +14,12 @@ import type { Scheduler } from '../schedule/scheduler'
 import type { Writing } from '../shell/writing'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { OwnChats } from '../state/storage/ownChats'
+import type { Storage } from '../state/storage/storage'
 import type { AnswerRequest } from './answerRequest'
 
 type Dependencies = {
   answerRequest: AnswerRequest
+  noteAsked: Storage['noteAsked']
   runStop: Pick<RunStop, 'beginRun' | 'stopRun' | 'stops'>
   ownChats: Pick<OwnChats, 'ownerOf' | 'isOwn'>
   writing: Pick<Writing, 'finish'>
@@ -32,7 +34,7 @@ export type RequestQueue = ReturnType<typeof createRequestQueue>
 
 /** Takes what the pages ask of the agent, one request after another. */
 export const createRequestQueue = (dependencies: Dependencies) => {
-  const { answerRequest, runStop, ownChats, writing, scheduler, account } = dependencies
+  const { answerRequest, noteAsked, runStop, ownChats, writing, scheduler, account } = dependencies
   const { sweepInterruptedRuns, debug } = dependencies
   const inOrder = createQueues()
   let unanswered = 0
@@ -41,6 +43,11 @@ export const createRequestQueue = (dependencies: Dependencies) => {
   let card: Card | null = null
 
   const logFailure = (error: unknown) => debug('agent.stepEndFailed', summarizeError(error))
+
+  /** A card ends with the program. Where no plan tells of it, its chat does, and the next start says there that it is over. */
+  const noteCard = async ({ conversationId, result }: Card, isAsked: boolean) => {
+    if (!isKeptWithPlan(result)) await noteAsked({ conversationId, isAsked }).catch(logFailure)
+  }
 
   const take = async (request: AgentStep, isWanted: () => boolean): Promise<AgentStepResult> => {
     if (!request.conversationId) return { ok: false, error: 'Missing conversationId.' }
@@ -54,6 +61,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     try {
       const result = await answerRequest(request)
       card = !result.ok && result.isStillAsked ? answered : cardOf(request, result)
+      if (card) await noteCard(card, true)
       if (isOutOfCredits(card)) account.noteOutOfCredits().catch(logFailure)
       return result
     } finally {
@@ -100,6 +108,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     },
     /** Forgets a card that nobody will answer any more. */
     dropCard: () => {
+      if (card) void noteCard(card, false)
       card = null
     },
     /** Forgets the card of a user who has gone, and the one on which the present request may yet end. */
@@ -127,6 +136,10 @@ const asTaken = (request: AgentStep): AgentStep => {
 }
 /** What the user has pasted may say more to a model than they can see. */
 const asSeen = (words: unknown) => (typeof words === 'string' ? withoutHidden(words) : undefined)
+
+/** Whether the chat's plan says that it waits for the user, or that its run does. */
+const isKeptWithPlan = ({ kind }: AskingResult) =>
+  kind === 'needsPlanApproval' || kind === 'needsApproval'
 
 const isOutOfCredits = (card: Card | null) =>
   card !== null && isPending(card.result) && card.result.outOfCredits === true

@@ -15,6 +15,8 @@ export type Conversation = {
   plan: Plan | null
   /** The user has given the chat its name. */
   renamed?: true
+  /** When the user was last asked for something that ends with the program, unless they have said no to it. */
+  askedAt?: number
 }
 
 export type Message = {

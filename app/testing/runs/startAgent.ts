@@ -109,6 +109,7 @@ export const startAgent = async (
   )
   const agent: ReturnType<typeof createAgent> = createAgent({
     ...run,
+    storage,
     ownChats: createOwnChats({ storage, settings }),
     openUser: (owner) => ({ ...run.user, memoryOwner: () => owner }),
     settings,

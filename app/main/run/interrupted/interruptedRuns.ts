@@ -12,7 +12,7 @@ import { type Debug, summarizeError } from '../../state/debugLog'
 import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversationMemory'
 import { isSettled } from '../../state/storage/conversationRules'
 import type { SettledChat, Storage } from '../../state/storage/storage'
-import { cutGoal } from './cutGoal'
+import { cutMessage } from './cutMessage'
 import { closePlan, isDead, isLeftWaiting, isUntold } from './interruptedPlan'
 
 type Dependencies = {
@@ -110,6 +110,8 @@ export const createInterruptedRuns = ({
     if (runs.length > 0) onChanged(idsOf(runs))
   }
 
+  const say = (conversationId: string, text: string) =>
+    storage.appendMessage({ conversationId, role: 'assistant', text })
   const answerCutWords = (conversationId: string, words: string) => {
     const entry = chatEntry(words, '(not answered: the program ended before that)')
     return storage.appendAnswer({ conversationId, text: CUT_OFF, entry })
@@ -118,15 +120,16 @@ export const createInterruptedRuns = ({
   const tellEnd = async ({ conversationId, plan }: ClosedRun) => {
     const { unheard, interruptedAt, leftWaiting } = plan
     if (unheard) return answerCutWords(conversationId, unheard.join('\n'))
-    const text = leftWaiting ? LEFT_WAITING : CUT_SHORT
-    if (interruptedAt) await storage.appendMessage({ conversationId, role: 'assistant', text })
+    if (interruptedAt) await say(conversationId, leftWaiting ? LEFT_WAITING : CUT_SHORT)
   }
-  /** One goal is planned at a time, so only the chat that was used last can have one that the program's end cut off. */
+  /** One goal is worked on at a time, so only the chat that was used last can have one that the program's end cut off. */
   const answerCutGoal = async (chats: ConversationEntry[]) => {
     const last = chats.find(({ pristine }) => !pristine)
-    const goal = last && cutGoal(await storage.getConversation(last.id), performance.timeOrigin)
-    if (!goal) return null
-    await answerCutWords(last.id, goal)
+    const cut = last && cutMessage(await storage.getConversation(last.id), performance.timeOrigin)
+    if (!cut) return null
+    const { role, text } = cut
+    if (role === 'user') await answerCutWords(last.id, text)
+    else await say(last.id, CUT_SHORT)
     onChanged([last.id])
     return last.id
   }

@@ -180,6 +180,11 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     })
   }
 
+  const noteAsked = ({ conversationId, isAsked }: OfChat<{ isAsked: boolean }>) =>
+    change(conversationId, (conversation) => {
+      conversation.askedAt = isAsked ? now() : undefined
+    })
+
   /** Saves the words for the user together with what is remembered of them, since the user waits for each save. */
   const appendAnswer = ({
     conversationId,
@@ -258,6 +263,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
     renameConversation,
     setConversationProject,
     appendMessage,
+    noteAsked,
     appendAnswer,
     appendMemoryEntry,
     updateRunMemory,
