@@ -137,6 +137,16 @@ const DAYS: Day[] = [
     runs: ['12-01 10:30'],
   },
   {
+    why: 'once, though the clock was years behind when the program started',
+    until: async ({ advanceTo, restart, advance, sleep }) => {
+      await advanceTo('2026-12-01T12:00')
+      await restart(20 * HOUR - 2000 * DAY)
+      await advance(MINUTE)
+      await sleep(2000 * DAY)
+    },
+    runs: ['12-01 10:30', '12-02 10:30'],
+  },
+  {
     why: 'a minute after the computer woke, however long nobody had used it',
     until: async ({ sleep }) => sleep(3 * HOUR),
     runs: ['12-01 12:03'],

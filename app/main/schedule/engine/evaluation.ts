@@ -84,7 +84,9 @@ export const createEvaluation = ({
       pending.drop(id)
       return at
     }
-    if (run || !isMissed(at, time)) return takeUp(row, next, time)
+    // A clock that was behind, as with an empty battery, brings back the time for which the row ran last.
+    const hasRun = newestRun(row, next, time).at === known.ranFor
+    if (run || !(hasRun || isMissed(at, time))) return takeUp(row, next, time)
     debug('scheduler.missed', { scheduledTaskId: id, missedAt: next.at })
     known.nextRun = nextRunAfter(row, time)
     return timeOf(known.nextRun)
