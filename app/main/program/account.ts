@@ -48,6 +48,7 @@ export const createAccount = ({
       windowList,
       isOwnProcess,
       getMainWindow,
+      getIdleSeconds: () => platform.powerMonitor.getSystemIdleTime(),
       debug,
     }),
     signInsAndOuts: service.signInsAndOuts,

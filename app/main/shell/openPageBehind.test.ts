@@ -17,6 +17,7 @@ type Row = {
   before: number
   after?: number | null
   name?: string
+  idleSeconds?: number
   isBack?: boolean
 }
 test.each<Row>([
@@ -26,6 +27,14 @@ test.each<Row>([
     before: OWN_PROCESS,
     after: BROWSER,
     name: 'Firefox',
+    isBack: true,
+  },
+  {
+    why: 'it comes back from any other browser to a user who rests',
+    before: OWN_PROCESS,
+    after: BROWSER,
+    name: 'Konqueror',
+    idleSeconds: 2,
     isBack: true,
   },
   {
@@ -39,7 +48,7 @@ test.each<Row>([
   { why: 'another program keeps the front', before: BROWSER, after: BROWSER },
   { why: 'no other program is started', address: 'ssh://velmo.test', before: OWN_PROCESS },
 ])('$why', async (row) => {
-  const { address = PAGE, before, after = before, name, isBack = false } = row
+  const { address = PAGE, before, after = before, name, idleSeconds = 1, isBack = false } = row
   const { platform, asked } = rememberingPlatform()
   const clock = fakeClock()
   let front: number | null = before
@@ -54,6 +63,7 @@ test.each<Row>([
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     getMainWindow: () => window,
+    getIdleSeconds: () => idleSeconds,
     debug: () => {},
   })
   await openPageBehind(address, 'test.opened')

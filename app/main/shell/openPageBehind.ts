@@ -12,6 +12,8 @@ type Dependencies = Pick<Platform, 'shell' | 'windowList' | 'isOwnProcess'> &
   Pick<Clock, 'setTimer'> & {
     app: Pick<Platform['app'], 'focus'>
     getMainWindow: () => BrowserWindow | null
+    /** How many whole seconds mouse and keyboard have rested. */
+    getIdleSeconds?: () => number
     debug: Debug
   }
 export type OpenPageBehind = ReturnType<typeof createOpenPageBehind>
@@ -23,6 +25,7 @@ export const createOpenPageBehind = ({
   windowList,
   isOwnProcess,
   getMainWindow,
+  getIdleSeconds = () => 0,
   debug,
   setTimer = setTimeout,
 }: Dependencies) => {
@@ -37,8 +40,9 @@ export const createOpenPageBehind = ({
     const { processId, name } = await programInFront()
     // The browser may have stayed behind, and the user gone on to another window of the program, which opens now.
     if (!window || window.isDestroyed() || processId === null || isOwnProcess(processId)) return
-    // The user may also have gone on to a third program.
-    if (name && !resolveBrowser(name)) return
+    // The user may also have gone on to a third program. Who has touched nothing is in a browser that nobody here knows.
+    const hasRested = getIdleSeconds() * 1000 >= PAGE_REFOCUS_MS
+    if (name && !resolveBrowser(name) && !hasRested) return
     window.focus()
     app.focus?.({ steal: true })
   }
