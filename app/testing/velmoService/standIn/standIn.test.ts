@@ -52,12 +52,14 @@ test('beside the service a task is planned and carried out as with a real model,
   await isWritten('My own words')
   await agent.stop()
   await desktop.waitForWindow('VelmoLink')
-  await press('Continue')
+  await page.getByRole('textbox', { name: 'Message' }).fill('Then the films')
+  await press('Send & continue')
   await page.getByText('Your note is written').first().waitFor()
   // Each once, although the user got in between while the model thought and typed.
   expect((await readNote()).split('\n').filter(Boolean)).toEqual([
     instructions,
     'My own words',
     'Begin with the pictures',
+    'Then the films',
   ])
 })

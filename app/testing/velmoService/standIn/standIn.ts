@@ -75,13 +75,14 @@ export const createStandIn = ({ folder, env = process.env }: Options): ModelScri
   const note: ModelScript = (request) => {
     const [, message = ''] = /Message: ([\s\S]*)$/.exec(request.text) ?? []
     const mode = message.trim().endsWith('?') ? 'ask' : guessMode(message)
-    if (mode === 'steer') hear(jobOf(request), [message])
+    if (mode !== 'stop') hear(jobOf(request), [message])
     return JSON.stringify({ mode })
   }
 
   const drive: ModelScript = async (request) => {
     const isAsked = Boolean(request.body.tool_choice)
     const job = jobOf(request)
+    hear(job, readFeedback(request.text))
     job.note ??= createNote(folder, env)
     if (!isAsked) job.note.open()
     await sleep(THINKING_MS)
@@ -95,6 +96,12 @@ const readWishes = (text: string) => {
   const [, goal = ''] = /^User goal: (.*)$/m.exec(text) ?? []
   const [, changes = ''] = /^Changes the user asked for, in order:\n((?:- .*\n)*)/m.exec(text) ?? []
   return [goal, ...changes.split('\n').map((change) => change.slice('- '.length))]
+}
+
+/** What the user has added to a run that they had stopped. */
+const readFeedback = (text: string) => {
+  const [, feedback = ''] = /^While the run was stopped, the user added .*\n(.*)/m.exec(text) ?? []
+  return [feedback]
 }
 
 /** Looks at the file as a real model does at the screen, and writes what is missing in it. */
