@@ -149,6 +149,9 @@ export const createTalk = ({
     acknowledgedSafetyChecks: settledDoubts.length > 0 ? settledDoubts : undefined,
   })
 
+  const hasOpenDoubts = () =>
+    settledDoubts.length === 0 && (reply?.computerCall?.pendingSafetyChecks ?? []).length > 0
+
   return {
     reply: () => reply,
     /** Why the newest request had no answer. */
@@ -182,7 +185,8 @@ export const createTalk = ({
       acted = howMuch
     },
     acted: (): Acted => (reply?.computerCall ? acted : 'all'),
-    canResume: () => reply !== null && driver.resume !== undefined,
+    /** While the provider has doubts about the newest reply, it takes no answer to that. */
+    canResume: () => reply !== null && driver.resume !== undefined && !hasOpenDoubts(),
     /** Goes on after something else has happened than what the newest reply asked for. */
     resume: (args: Pick<ResumeArgs, 'note' | 'replyOnly' | 'imageDataUrl' | 'width' | 'height'>) =>
       moveOn(async () => {
