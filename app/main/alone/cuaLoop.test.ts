@@ -107,6 +107,13 @@ test('a script may leave out how its pictures compare, and name what its desktop
   expect(end).toMatchObject({ kind: 'done', summary: 'It is sent.' })
 })
 
+test('a script need not say why it has no picture', async () => {
+  const run = startRun([])
+  const captureForCua = async () => ({ ok: false as const })
+  expect(await run.drive({ captureForCua })).toMatchObject({ outcome: 'capture_failed' })
+  expect(run.chat.read().messages.at(-1)?.text).toBe("I can't see the screen: capture failed")
+})
+
 test('a plan of a script may lack what every stored one has', () => {
   const plan = { steps: [{ title: 'Send it' }], currentIndex: undefined }
   escalateTier(plan, 'stuck')

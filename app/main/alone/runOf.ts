@@ -28,8 +28,9 @@ type Execute = (
 ) => Promise<OperationResult & { verifyPolicy?: { lastLockedCapture?: Point | null } | null }>
 type Shot = Awaited<ReturnType<Desk['captureForCua']>>
 type Seen = Extract<Shot, { ok: true }>
-/** The same capture, whose geometry a script may leave out. */
-type Given<Capture> = Exclude<Shot, Seen> | (Capture & { geometry?: GivenGeometry | null })
+/** The same capture. A script may leave out its geometry, or why there is none. */
+type Given<Capture> =
+  { ok: false; error?: string } | (Capture & { geometry?: GivenGeometry | null })
 
 /** What a run works with, in one record. */
 export type RunContext = GivenChats & {
@@ -99,14 +100,14 @@ const deskOf = (context: RunContext): Desk => {
   let geometry = completeGeometry(UNKNOWN_SIZES)
   const captureForCua = async (conversationId: string): Promise<Shot> => {
     const shot = await (context.captureForCua ?? nothingThere)(conversationId)
-    if (!shot.ok) return shot
+    if (!shot.ok) return notCaptured(shot)
     if (shot.geometry) geometry = completeGeometry(shot.geometry)
     return { ...shot, geometry, hash: shot.hash || randomUUID() }
   }
   const captureScreenshot: Desk['captureScreenshot'] = async ({ conversationId }) => {
     if (!context.captureScreenshot) return captureForCua(conversationId)
     const shot = await context.captureScreenshot({ conversationId })
-    if (!shot.ok) return shot
+    if (!shot.ok) return notCaptured(shot)
     const noted =
       shot.geometry ??
       findLatestScreenshotGeometry(await chatsOf(context).storage.getConversation(conversationId))
@@ -142,6 +143,7 @@ const deskOf = (context: RunContext): Desk => {
     },
   }
 }
+const notCaptured = ({ error = 'capture failed' }) => ({ ok: false as const, error })
 const nothingThere = async () => ({ ok: false as const, error: 'There is no desktop.' })
 const UNKNOWN_SIZES = {
   captureWidth: 0,
