@@ -121,6 +121,17 @@ test('none of a thousand moves of the agent counts as the user’s', async () =>
   expect(hands.turn.state()).toBe('ai')
 })
 
+test('Alt+Tab leads to the window of before, and does not count as the user’s', async () => {
+  const { page: before } = await shell.openWindow('before', '')
+  const { page: after } = await shell.openWindow('after', '')
+  hands.turn.resumeNow()
+  await hands.input.runActions([{ type: 'keyTap', key: 'Tab', modifiers: ['Alt'] }])
+  await shell.desktop.waitForWindow('before')
+  await hands.input.wait(300)
+  expect(hands.turn.state()).toBe('ai')
+  await Promise.all([before.close(), after.close()])
+})
+
 test('the user has the desktop at once, whatever the agent is doing', async () => {
   const { platform, openWindow } = shell
   const { page } = await openWindow('shared', '<textarea style="width: 90vw; height: 90vh">')

@@ -85,6 +85,7 @@ export const createInputController = ({
     monitor,
     getMousePos,
     assertTurn,
+    wait,
     assertKeysGoElsewhere,
   })
   const moveMouse = async (x: number, y: number) => post.move(x, y)

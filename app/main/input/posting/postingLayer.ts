@@ -4,12 +4,17 @@ import type { InputKind, InputMonitor } from '../monitor/inputMonitor'
 import type { OwnWindows } from '../ownWindows'
 import { whileHeld } from './heldKeys'
 
+/** Openbox leaves its list of windows open for good if Alt comes up before the list is drawn. */
+const WINDOW_LIST_MS = 150
+
 type Dependencies = {
   /** Fails where there is no input library. */
   getLibrary: () => SyntheticInput
   monitor?: Pick<InputMonitor, 'expect'>
   getMousePos: () => Point | null
   assertTurn: () => void
+  /** A pause that ends with the agent's turn. */
+  wait: (ms: number) => Promise<void>
   assertKeysGoElsewhere: OwnWindows['assertKeysGoElsewhere']
 }
 export type PostingLayer = ReturnType<typeof createPostingLayer>
@@ -23,6 +28,7 @@ export const createPostingLayer = ({
   monitor,
   getMousePos,
   assertTurn,
+  wait,
   assertKeysGoElsewhere,
 }: Dependencies) => {
   const announced = <Result>(kind: InputKind, place: Point | null, post: () => Result) => {
@@ -37,6 +43,11 @@ export const createPostingLayer = ({
     const target = { x: toWholeNumber(x), y: toWholeNumber(y) }
     assertTurn()
     announced('move', target, () => library[operation](target.x, target.y))
+  }
+
+  const keyToggle = (key: string, direction: 'down' | 'up') => {
+    if (direction === 'down') assertTurn()
+    announced('key', null, () => getLibrary().keyToggle(key, direction))
   }
 
   return {
@@ -59,15 +70,18 @@ export const createPostingLayer = ({
       announced('wheel', getMousePos(), () => getLibrary().scrollMouse(...turns))
     },
 
-    keyToggle: (key: string, direction: 'down' | 'up') => {
-      if (direction === 'down') assertTurn()
-      announced('key', null, () => getLibrary().keyToggle(key, direction))
-    },
+    keyToggle,
     keyTap: async (key: string, modifiers: string[] | undefined, platform: string) => {
       await assertKeysGoElsewhere(key, modifiers)
       const library = getLibrary()
       assertTurn()
       if (!modifiers?.length) return announced('key', null, () => library.keyTap(key))
+      if (platform === 'linux' && key === 'tab') {
+        return whileHeld(keyToggle, modifiers, async () => {
+          announced('key', null, () => library.keyTap(key))
+          await wait(WINDOW_LIST_MS)
+        })
+      }
       // macOS would take every later click for one with the modifiers, unless it sees them released.
       const separate = platform === 'darwin' ? modifiers : []
       await announced('key', null, () =>
