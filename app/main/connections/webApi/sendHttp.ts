@@ -69,9 +69,10 @@ const follow = async (
   if (redirectsLeft === 0) return { ok: false, error: 'too many redirects' }
   // Many services answer like this once they have done what was asked.
   const mayBeDone = status === 302 || status === 303
-  // From the same place they then show the list with the new entry. Sent there again, it would be added twice.
-  const isSamePlace = next.pathname === new URL(url).pathname
-  const isRead = status === 303 || (status === 302 && isSamePlace)
+  // They then show the list, from the same place or from above. Sent there again, a new entry would be added twice, and
+  // a DELETE of one would be for the whole list.
+  const isList = new URL(url).pathname.startsWith(next.pathname)
+  const isRead = status === 303 || (status === 302 && isList)
   const changed = isRead ? { method: 'GET', body: null } : {}
   const answer = await follow(
     { ...request, ...changed, url: next.href },
