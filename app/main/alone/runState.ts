@@ -19,31 +19,21 @@ const no = () => false
 
 /** Knows whether an agent may act on the desktop now, and stops it. No user writes in a window of a script. */
 export const createRunState = ({
-  turn,
   monitor,
   input,
   stopRun,
   getAppMenu,
   overlay,
   ...parts
-}: Parts) => {
-  /** Whose turn it is while a drive begins: a script may give a turn that only notes what it is told. */
-  let firstTurn: 'idle' | 'ai' | null = null
-  const runState = createProgramRunState({
+}: Parts) =>
+  createProgramRunState({
     ...parts,
-    turn: {
-      ...turn,
-      arm: () => {
-        turn.arm()
-        firstTurn &&= 'ai'
-      },
-      state: () => firstTurn ?? turn.state(),
-    },
     monitor: { grace: ignore, ...monitor },
+    // A script's clipboard may be given back at once.
     input: { restoreClipboard: async () => input.restoreClipboard() },
     runStop: {
       // Nothing waits in a queue that a second Stop could be for.
-      stopRun: () => turn.state() !== 'stopped' && stopRun(),
+      stopRun: () => parts.turn.state() !== 'stopped' && stopRun(),
       isRunStopped: no,
     },
     menu: { setRunActive: (isActive) => getAppMenu?.()?.setRunActive(isActive) ?? {} },
@@ -51,12 +41,3 @@ export const createRunState = ({
     writing: { hasJustAsked: no, isWriting: no, isUnfinished: no },
     onDriveOver: ignore,
   })
-  return {
-    ...runState,
-    setRunActive: (isActive: boolean) => {
-      firstTurn = isActive && !runState.isDriving() ? 'idle' : null
-      runState.setRunActive(isActive)
-      firstTurn = null
-    },
-  }
-}
