@@ -18,14 +18,7 @@ const ignore = () => {}
 const no = () => false
 
 /** Knows whether an agent may act on the desktop now, and stops it. No user writes in a window of a script. */
-export const createRunState = ({
-  monitor,
-  input,
-  stopRun,
-  getAppMenu,
-  overlay,
-  ...parts
-}: Parts) =>
+export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, ...parts }: Parts) =>
   createProgramRunState({
     ...parts,
     monitor: { grace: ignore, ...monitor },

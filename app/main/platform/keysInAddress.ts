@@ -12,6 +12,8 @@ const isName = (signs: string) => {
 }
 const isUnguessable = (part: string) =>
   part.split(/[^A-Za-z\d]/).some((signs) => UNGUESSABLE.test(signs) && !isName(signs))
+/** Behind such a word, a path has the id of a document, which may look like a key. */
+const DOCUMENTS = /^(documents|spreadsheets|presentations|forms|files|folders)$/i
 
 /** What is secret in an address that somebody was given for themselves. */
 export const keysInAddress = (address: string) => {
@@ -19,8 +21,9 @@ export const keysInAddress = (address: string) => {
   if (!url) return []
   const { username, password, pathname, searchParams } = url
   const given = [...searchParams].filter(([name]) => KEY_NAME.test(name)).map(([, value]) => value)
-  const parts = [...pathname.split('/'), ...searchParams.values()]
-  const keys = [username, password, ...given, ...parts.filter(isUnguessable)]
+  const path = pathname.split('/').filter((_, at, parts) => !DOCUMENTS.test(parts[at - 1] ?? ''))
+  const unguessable = [...path, ...searchParams.values()].filter(isUnguessable)
+  const keys = [username, password, ...given, ...unguessable]
   return keys.filter((key) => key.length >= SHORTEST_SECRET && key !== MASK)
 }
 
