@@ -13,10 +13,6 @@ export const handleAgent = ({ shell, runs }: Dependencies) => {
   const { requests, takeNote, runInputActions, runState } = runs
 
   pages.handle(IPC.Agent.Step, requests.answer)
-  pages.handle(IPC.Agent.EndSetup, () => {
-    requests.dropCard()
-    return { ok: true }
-  })
   pages.handle(IPC.Agent.Note, takeNote)
   pages.handle(IPC.Tools.RunInputActions, runInputActions)
   pages.handle(IPC.Tools.Stop, () => {

@@ -157,7 +157,7 @@ export const createAgentSteps = ({
     if (result.ok && result.kind === 'connectorSetup') {
       const setUp = () => runConnectorSetup(conversationId, result.setup)
       const status = await showChat(conversationId, setUp)
-      await invoke(IPC.Agent.EndSetup)
+      await invoke(IPC.Conversations.Get, { conversationId, isSetUp: true })
       return { status }
     }
     if (result.ok) return {}
