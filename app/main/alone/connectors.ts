@@ -1,3 +1,6 @@
+import type { ApiRequest } from '../connections/webApi/request/buildApiRequest'
+import { requestPreview as previewWithout } from '../connections/webApi/request/requestPreview'
+
 // All that is done with a connection, beside the program's own list of them.
 export { connectionHosts } from '../connections/connection/address'
 export { needsKey } from '../connections/connection/auth'
@@ -14,5 +17,8 @@ export { mcpResultText } from '../connections/mcp/tools/mcpResultText'
 export { opHash } from '../connections/saved/opHash'
 export { httpResultText } from '../connections/webApi/httpResultText'
 export { buildApiRequest } from '../connections/webApi/request/buildApiRequest'
-export { requestPreview } from '../connections/webApi/request/requestPreview'
 export { sendHttp } from '../connections/webApi/sendHttp'
+
+/** A request as its user sees it, without the key that it carries. */
+export const requestPreview = (request: ApiRequest, key: string | null = null) =>
+  previewWithout(request, key === null ? [] : [key])
