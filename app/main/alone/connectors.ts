@@ -1,5 +1,7 @@
+import { createConnectorsController as createProgramConnectors } from '../connections/connectors'
 import type { ApiRequest } from '../connections/webApi/request/buildApiRequest'
 import { requestPreview as previewWithout } from '../connections/webApi/request/requestPreview'
+import { type GivenVault, vaultOf } from './givenVault'
 
 // All that is done with a connection, beside the program's own list of them.
 export { connectionHosts } from '../connections/connection/address'
@@ -10,7 +12,6 @@ export { apiArgsSchema } from '../connections/connection/inputs/apiArgsSchema'
 export { tryOperation } from '../connections/connection/inputs/operationInputs'
 export { validateArgs } from '../connections/connection/inputs/validateArgs'
 export { apiOperations } from '../connections/connection/operations/apiOperations'
-export { createConnectorsController } from '../connections/connectors'
 export { MAX_RESULT_CHARS } from '../connections/forModels/answerText'
 export { indexText, plannerText, schemasText } from '../connections/forModels/promptBlocks'
 export { mcpResultText } from '../connections/mcp/tools/mcpResultText'
@@ -22,3 +23,11 @@ export { sendHttp } from '../connections/webApi/sendHttp'
 /** A request as its user sees it, without the key that it carries. */
 export const requestPreview = (request: ApiRequest, key: string | null = null) =>
   previewWithout(request, key === null ? [] : [key])
+
+type Dependencies = Parameters<typeof createProgramConnectors>[0]
+/** The web APIs and MCP servers of a script's user, with their keys in its vault. */
+export const createConnectorsController = ({
+  credentials,
+  ...dependencies
+}: Omit<Dependencies, 'credentials'> & { credentials: GivenVault }) =>
+  createProgramConnectors({ ...dependencies, credentials: vaultOf(credentials) })

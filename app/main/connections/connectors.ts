@@ -30,7 +30,10 @@ const CALLS_ANOTHER =
 export type Connectors = ReturnType<typeof createConnectorsController>
 type Dependencies = HttpClient & {
   userDataPath: string
-  credentials: Credentials
+  credentials: Pick<
+    Credentials,
+    'secretBox' | 'seals' | 'saveApiKey' | 'readApiKey' | 'apiKeyFor' | 'replaceApiKey' | 'remove'
+  >
   projects: Pick<
     VelmoProjects,
     'readConnectors' | 'readProjectConnector' | 'replaceProjectMcpTools'
