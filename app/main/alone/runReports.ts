@@ -7,6 +7,7 @@ import { createRunFeedback, type FeedbackStores } from '../account/reports/runFe
 import type { MissedTask } from '../account/reports/runRow'
 import { serviceBase } from '../account/serviceCall'
 import type { Debug } from '../state/debugLog'
+import { chatsOf, type GivenChats } from './givenChats'
 
 type Sources = {
   settings: ReporterSettings
@@ -56,7 +57,10 @@ export const reportRun = async (ended: Ended) => {
 export const reportTaskMissing = ({ scheduledTaskId, taskId, ...sources }: Sources & MissedTask) =>
   reportsOf(sources).reportTaskMissing({ scheduledTaskId, taskId })
 
-type Feedback = FeedbackRequest & FeedbackStores & Pick<Sources, 'debug'>
+type Feedback = FeedbackRequest &
+  Omit<FeedbackStores, 'storage'> &
+  Pick<GivenChats, 'storage'> &
+  Pick<Sources, 'debug'>
 /** Tells the service what the user thinks of a run. */
 export const sendRunFeedback = ({
   settings,
@@ -66,5 +70,8 @@ export const sendRunFeedback = ({
   ...feedback
 }: Feedback) => {
   const sendAbout: ReportQueue['sendAbout'] = (_runId, send) => send()
-  return createRunFeedback({ settings, storage, diagnostics, sendAbout, debug })(feedback)
+  const chats = chatsOf({ storage })
+  return createRunFeedback({ settings, storage: chats.storage, diagnostics, sendAbout, debug })(
+    feedback,
+  )
 }
