@@ -1,6 +1,6 @@
 import { createConnectorsController as createProgramConnectors } from '../connections/connectors'
 import type { ApiRequest } from '../connections/webApi/request/buildApiRequest'
-import { requestPreview as previewWithout } from '../connections/webApi/request/requestPreview'
+import { previewRequest } from '../connections/webApi/request/previewRequest'
 import { type GivenVault, vaultOf } from './givenVault'
 
 // All that is done with a connection, beside the program's own list of them.
@@ -22,7 +22,7 @@ export { sendHttp } from '../connections/webApi/sendHttp'
 
 /** A request as its user sees it, without the key that it carries. */
 export const requestPreview = (request: ApiRequest, key: string | null = null) =>
-  previewWithout(request, key === null ? [] : [key])
+  previewRequest(request, key === null ? [] : [key])
 
 type Dependencies = Parameters<typeof createProgramConnectors>[0]
 /** The web APIs and MCP servers of a script's user, with their keys in its vault. */

@@ -13,7 +13,7 @@ import type { FileAccess } from './files/inputFile'
 import { withFiles } from './files/withFiles'
 import { httpResultText } from './httpResultText'
 import { buildApiRequest } from './request/buildApiRequest'
-import { requestPreview } from './request/requestPreview'
+import { previewRequest } from './request/previewRequest'
 import { sendHttp } from './sendHttp'
 
 type ApiCall = {
@@ -48,7 +48,7 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
     const body = asRecord(shown.args.body)
     const files = fileFields(call.op).flatMap(({ name }) => textsIn(lookUp(body, name)))
     return {
-      ...requestPreview(shown.request, keysOf(call)),
+      ...previewRequest(shown.request, keysOf(call)),
       ...(files.length > 0 && { files }),
       ...(fileStates.length > 0 && { fileStates }),
     }

@@ -3,7 +3,7 @@ import { maskKeys } from '../../../platform/keysInTexts'
 import type { ApiRequest } from './buildApiRequest'
 
 /** A request as the user sees it before it is sent: all of it but the keys. */
-export const requestPreview = (
+export const previewRequest = (
   { url, method, headers, body }: ApiRequest,
   keys: string[],
 ): RequestPreview => {
