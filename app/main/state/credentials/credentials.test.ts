@@ -75,6 +75,7 @@ test('an approved window is kept once and can be withdrawn', async () => {
     await vault.addPin(owner, id, { app: ' ' }),
     await vault.addPin('', id, wholeApp),
   ]).toEqual([true, false, true, false, false].map((added) => ({ added })))
+  expect((await vault.find(owner, gitHub.name))?.pins).toEqual([signInPage, wholeApp])
   expect([
     await vault.removePin(owner, id, again),
     await vault.removePin(owner, id, again),

@@ -95,10 +95,12 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
   const addPin = async (owner: string, id: string, where: Destination) => {
     const pin = normalizePin(where)
     if (!pin) return { added: false }
-    const seal = seals.seal(pinText(owner, id, pin))
     const add = (pins: StoredPin[]) => {
       const at = pins.findIndex((known) => samePin(known, pin))
-      return pins.toSpliced(at < 0 ? pins.length : at, 1, { ...pin, seal })
+      // A window keeps the spelling that its user knows.
+      const shown = pins[at] ?? pin
+      const seal = seals.seal(pinText(owner, id, shown))
+      return pins.toSpliced(at < 0 ? pins.length : at, 1, { ...shown, seal })
     }
     return { added: await changePins(owner, id, add, 'credentials.pin') }
   }
