@@ -4,12 +4,15 @@ import { stackTop } from '../../shared/stackTop'
 
 /** Sends every error that no code of this page caught to the main process's log. */
 export const installRendererErrorReporting = ({ invoke }: Pick<DesktopAgent, 'invoke'>) => {
-  const report = (
+  const report = async (
     thrown: unknown,
     details: Pick<RendererErrorReport, 'kind' | 'source' | 'line'>,
   ) => {
-    // A report that fails is dropped: it must never report itself.
-    invoke(IPC.Log.RendererError, { ...describe(thrown), ...details }).catch(() => {})
+    try {
+      await invoke(IPC.Log.RendererError, { ...describe(thrown), ...details })
+    } catch {
+      // A report that fails is dropped: it must never report itself.
+    }
   }
   addEventListener('error', ({ error, message, filename, lineno }) =>
     report(error ?? message, { kind: 'error', source: filename || null, line: lineno || null }),
