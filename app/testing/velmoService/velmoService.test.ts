@@ -58,8 +58,12 @@ test('somebody signs up in a browser, and uses the account in the program', asyn
   expect(project).toMatchObject({ project_name: "ann's desk", pending_count: 1, tasks: [] })
   items.finishReviews()
   expect(await readProject()).toMatchObject({ pending_count: 0, tasks: [task] })
-  const page = await call(`GET /projects/${project.project_id}`, { cookie })
+  const path = `/projects/${project.project_id}`
+  const skill = { skill_name: 'Q&A', skill_description: 'Questions', skill_workflow: 'Ask Ben.' }
+  await send(`${address}${path}/skills/new`, skill)
+  const page = await call(`GET ${path}`, { cookie })
   expect(page.text).toContain('&lt;b&gt;weekly')
+  expect(page.text).toContain('Q&amp;A')
 
   const run = { run_id: randomUUID(), run_outcome: 'handback', run_category: 'email' }
   await call('POST /api/runs', { authorization }, run)

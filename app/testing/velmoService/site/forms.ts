@@ -48,6 +48,7 @@ const SENTENCES: Partial<Record<string, string>> = {
   code_invalid: 'That is not the code we sent you.',
   forbidden: 'Only those who may edit the project can do this.',
   task_name_taken: 'The project has a task of this name already.',
+  skill_name_taken: 'The project has a skill of this name already.',
   api_no_enabled_operations: 'Tick at least one thing that Velmo may do.',
   mcp_no_enabled_tools: 'Tick at least one tool that Velmo may use.',
 }

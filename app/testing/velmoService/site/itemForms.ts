@@ -1,5 +1,6 @@
 import { isEnabled } from '../../../shared/definitions'
 import type { Json } from '../../modelService/request'
+import type { ItemKind } from '../items'
 import { operationsIn, summarizeOperation } from '../operations'
 import { field } from './forms'
 import { type Html, html } from './html'
@@ -18,12 +19,33 @@ export const ITEM_FORMS = {
       }),
     ],
   },
+  skills: {
+    kind: 'skill',
+    fields: (skill: Json) => [
+      field({ label: 'Name', name: 'skill_name', value: skill.skill_name, hasFocus: true }),
+      field({
+        label: 'When Velmo should use it',
+        name: 'skill_description',
+        value: skill.skill_description,
+        type: 'long',
+      }),
+      field({
+        label: 'How it is done',
+        name: 'skill_workflow',
+        value: skill.skill_workflow,
+        type: 'long',
+      }),
+    ],
+  },
   apis: { kind: 'api', fields: (api: Json) => connectionFields('api', 'base_url', api) },
   mcp_servers: {
     kind: 'mcp_server',
     fields: (server: Json) => connectionFields('mcp_server', 'url', server),
   },
 } as const
+
+/** Connections are added in a chat. */
+export const isAddedOnSite = (kind: ItemKind) => kind === 'task' || kind === 'skill'
 
 const connectionFields = (kind: string, address: string, fields: Json) => {
   const own = (label: string, name: string, type?: 'url' | 'long') =>

@@ -5,26 +5,26 @@ import { withChoices } from '../operations'
 import type { ServiceStores } from '../serviceStores'
 import { actionButton, form, redirect, submit } from './forms'
 import { html } from './html'
-import { ITEM_FORMS, readChoices } from './itemForms'
+import { ITEM_FORMS, isAddedOnSite, readChoices } from './itemForms'
 import type { View } from './page'
 import { projectPath } from './projectView'
 import type { SiteRoutes, Visit, Visitor } from './routes'
 
 type Dependencies = Pick<ServiceStores, 'projects' | 'items'>
 
-/** The forms of tasks, APIs and MCP servers, and of a new task. */
+/** The forms of what a project holds, and of what is new in it. */
 export const itemPages = ({ projects, items }: Dependencies): SiteRoutes => {
   const routesOf = (folder: keyof typeof ITEM_FORMS): SiteRoutes => {
     const { kind, fields: fieldsOf } = ITEM_FORMS[folder]
 
     const find = ({ account, ids: [projectId, id] }: Visit & Visitor) => {
       const project = projects.findEditable(account, projectId)
-      if (kind === 'task' && id === 'new') return { project }
+      if (isAddedOnSite(kind) && id === 'new') return { project }
       const item = items.list(project, kind).find((item) => item.id === id)
       return { project, item: item ?? refuse(404, `${kind}_not_found`) }
     }
     const view = (path: string, definition: Json, item?: Item): View => ({
-      title: item ? nameOf(item) : 'A new task',
+      title: item ? nameOf(item) : `A new ${kind}`,
       body: html`${form('Save', fieldsOf(definition))}
 ${item && actionButton('Delete', `${path}/${folder}/${item.id}/delete`)}`,
     })
@@ -52,5 +52,10 @@ ${item && actionButton('Delete', `${path}/${folder}/${item.id}/delete`)}`,
       },
     }
   }
-  return { ...routesOf('tasks'), ...routesOf('apis'), ...routesOf('mcp_servers') }
+  return {
+    ...routesOf('tasks'),
+    ...routesOf('skills'),
+    ...routesOf('apis'),
+    ...routesOf('mcp_servers'),
+  }
 }

@@ -3,6 +3,7 @@ import { type Item, type ItemKind, type Items, nameOf } from '../items'
 import { mayEdit, type Project } from '../projects'
 import { actionButton, field, form } from './forms'
 import { type Html, html } from './html'
+import { isAddedOnSite } from './itemForms'
 import type { View } from './page'
 
 export const projectPath = ({ project_id }: Pick<Project, 'project_id'>) =>
@@ -12,9 +13,9 @@ export const projectNameField = (value?: string) =>
   field({ label: 'Name', name: 'project_name', value, hasFocus: true })
 
 /** `folder` is where the site has the forms for these items. */
-const SECTIONS: { kind: ItemKind; title: string; folder?: string }[] = [
+const SECTIONS: { kind: ItemKind; title: string; folder: string }[] = [
   { kind: 'task', title: 'Tasks', folder: 'tasks' },
-  { kind: 'skill', title: 'Skills' },
+  { kind: 'skill', title: 'Skills', folder: 'skills' },
   { kind: 'api', title: 'APIs', folder: 'apis' },
   { kind: 'mcp_server', title: 'MCP servers', folder: 'mcp_servers' },
 ]
@@ -27,16 +28,16 @@ export const projectView = ({ project, account, items, name }: Shown): View => {
   const isEditable = mayEdit(project, account)
   const isBlocked = project.blockedBy.includes(account.email)
 
-  const row = (item: Item, folder?: string) => {
+  const row = (item: Item, folder: string) => {
     const name = nameOf(item)
     const link = html`<a href="${path}/${folder}/${item.id}">${name}</a>`
     const review = items.reviewOf(item) ?? 'in review'
-    return html`<li>${folder && isEditable ? link : name} <span class="muted">${review}</span></li>`
+    return html`<li>${isEditable ? link : name} <span class="muted">${review}</span></li>`
   }
   const sections = SECTIONS.map(({ kind, title, folder }) => {
     const rows = items.list(project, kind).map((item) => row(item, folder))
     return html`<h2>${title}</h2><ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>
-${kind === 'task' && isEditable && html`<p><a href="${path}/tasks/new">New task</a></p>`}`
+${isAddedOnSite(kind) && isEditable && html`<p><a href="${path}/${folder}/new">New ${kind}</a></p>`}`
   })
   return {
     title: project.project_name,
