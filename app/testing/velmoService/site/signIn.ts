@@ -20,9 +20,10 @@ export const signInPages = ({ accounts, signUp }: Pick<ServiceStores, 'accounts'
     cookies.push(`${code}; Path=${path}; HttpOnly; SameSite=Strict; Max-Age=${CODE_SECONDS}`)
     return redirect('/account/desktop-done', cookies)
   }
-  const credentials = ({ fields }: Visit) => [
-    field({ label: 'E-mail', name: 'email', type: 'email', value: fields.email, hasFocus: true }),
-    field({ label: 'Password', name: 'password', type: 'password', value: '' }),
+  /** After a refusal, the password has to be typed again. */
+  const credentials = ({ fields: { email } }: Visit) => [
+    field({ label: 'E-mail', name: 'email', type: 'email', value: email, hasFocus: !email }),
+    field({ label: 'Password', name: 'password', type: 'password', value: '', hasFocus: !!email }),
   ]
   /** What a form says in its address goes on to the other one. */
   const search = ({ query }: Visit) => `?${new URLSearchParams(query)}`
