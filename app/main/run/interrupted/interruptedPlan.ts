@@ -34,11 +34,20 @@ export const isLeftWaiting = (plan: Plan, before: Before = null) =>
 export const isUntold = (plan: Plan, before: Before) =>
   ['done', 'blocked'].includes(plan.status) && Boolean(plan.cua) && isUnreported(plan, before)
 
-export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean }) => {
-  breakOffPlan(plan)
-  const label = leftWaiting
+/** Whether the program still runs in which the run began. Then another account has ended the run, by signing in. */
+export const isOfThisProcess = ({ warehouse }: Plan) =>
+  begunHereAt(warehouse?.id ?? '') !== undefined
+
+const endLabel = (plan: Plan, leftWaiting: boolean) => {
+  if (isOfThisProcess(plan)) return 'Left waiting - closed when another account signed in'
+  return leftWaiting
     ? 'Left waiting - closed when VelmoLink restarted'
     : 'VelmoLink quit during this run'
+}
+
+export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean }) => {
+  breakOffPlan(plan)
+  const label = endLabel(plan, leftWaiting)
   addStepActivities(currentStep(plan), [{ kind: 'control', label, status: 'failed' }])
   if (plan.cua) {
     const responseId = 'responseId' in plan.cua ? plan.cua.responseId : null

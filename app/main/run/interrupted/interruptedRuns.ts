@@ -13,7 +13,7 @@ import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversatio
 import { isSettled } from '../../state/storage/conversationRules'
 import type { SettledChat, Storage } from '../../state/storage/storage'
 import { cutMessage } from './cutMessage'
-import { closePlan, isDead, isLeftWaiting, isUntold } from './interruptedPlan'
+import { closePlan, isDead, isLeftWaiting, isOfThisProcess, isUntold } from './interruptedPlan'
 
 type Dependencies = {
   storage: Pick<
@@ -118,9 +118,9 @@ export const createInterruptedRuns = ({
   }
   /** The chat may end with a promise that nobody keeps any more, or with words that no model can hear. */
   const tellEnd = async ({ conversationId, plan }: ClosedRun) => {
-    const { unheard, interruptedAt, leftWaiting } = plan
+    const { unheard, interruptedAt } = plan
     if (unheard) return answerCutWords(conversationId, unheard.join('\n'))
-    if (interruptedAt) await say(conversationId, leftWaiting ? LEFT_WAITING : CUT_SHORT)
+    if (interruptedAt) await say(conversationId, endText(plan))
   }
   /** One goal is worked on at a time, so only the chat that was used last can have one that the program's end cut off. */
   const answerCutGoal = async (chats: ConversationEntry[]) => {
@@ -189,6 +189,12 @@ const CUT_SHORT =
   'VelmoLink was closed before I had finished this. Ask me again if there is still something to do.'
 const LEFT_WAITING =
   'VelmoLink was closed while I waited for you, so this run is over. Ask me again if there is still something to do.'
+const LEFT_FOR_ANOTHER =
+  'Another account signed in while I waited for you, so this run is over. Ask me again if there is still something to do.'
+const endText = (plan: Plan) => {
+  if (isOfThisProcess(plan)) return LEFT_FOR_ANOTHER
+  return plan.leftWaiting ? LEFT_WAITING : CUT_SHORT
+}
 const CUT_OFF =
   'VelmoLink was closed before it could answer this. Send it again if you still need it.'
 
