@@ -224,7 +224,9 @@ test('a Stop while nothing runs frees the schedules from a card that nobody answ
 })
 
 test('a chat knows that it asks whether to plan on, until its user has said no', async () => {
+  let isOnline = true
   const plan = () => {
+    if (!isOnline) return { status: 400, error: 'No' }
     agent.runState.requestStop()
     return new Promise<never>(() => {})
   }
@@ -232,6 +234,11 @@ test('a chat knows that it asks whether to plan on, until its user has said no',
   const stopped = await agent.step({ userText: 'Send it' })
   expect(agent.requests.askedIn(agent.conversationId)).toEqual(stopped)
   expect((await agent.getChat()).askedAt).toBeGreaterThan(0)
+  isOnline = false
+  const again = { userText: 'Send it', resumePlanning: true, userNote: 'By mail' }
+  expect(await agent.step(again)).toMatchObject({ ok: false })
+  const asked = { kind: 'planningStopped', goal: 'Send it\nBy mail' }
+  expect(agent.requests.askedIn(agent.conversationId)).toMatchObject(asked)
   agent.runState.requestStop()
   expect(agent.requests.askedIn(agent.conversationId)).toBeUndefined()
   await waitUntil('the next start says nothing', async () => !(await agent.getChat()).askedAt)

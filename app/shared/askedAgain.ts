@@ -1,0 +1,20 @@
+import { joinGiven } from './joinGiven'
+import type { AgentStep, AgentStepResult, AskingResult } from './records/agentStep'
+
+/** The question again whose answer has come to nothing. Null where it has come to something. */
+export const askedAgain = (
+  asked: AskingResult,
+  answer: AgentStep,
+  result: AgentStepResult,
+): AskingResult | null => {
+  if (result.ok || !(result.isStillAsked || isPlanning(answer))) return null
+  // The plan is as it was.
+  if (asked.kind === 'needsPlanApproval') return { ok: true, kind: asked.kind, plan: asked.plan }
+  if (asked.kind !== 'planningStopped' || result.isStillAsked) return asked
+  // The chat has what was written on the card, and the next attempt has to know it, too.
+  return { ...asked, goal: joinGiven([asked.goal, answer.userNote]), outOfCredits: undefined }
+}
+
+/** Planning that fails has changed nothing. After a scheduled task, nobody may be there to try again. */
+const isPlanning = ({ revisePlan, resumePlanning, scheduledTaskId }: AgentStep) =>
+  revisePlan !== undefined || (resumePlanning === true && !scheduledTaskId)
