@@ -13,14 +13,24 @@ export type FileField = {
   many: boolean
 }
 
+const MULTIPART = 'multipart/form-data'
+
 export const fileFields = (operation: Pick<ApiOperation, 'body'>): FileField[] => {
   const body = requestBody(operation)
   if (!body) return []
-  const isMultipart = body.mediaType === 'multipart/form-data'
+  const isMultipart = body.mediaType === MULTIPART
   return [...new Map(fieldsIn(body.schema))].flatMap(([name, field]) => {
     const file = fileIn(field, isMultipart)
     return file ? [{ name, ...file }] : []
   })
+}
+
+/** The fields given for an upload form whose definition does not name them. No file can be sent in them. */
+export const unnamedFields = (operation: Pick<ApiOperation, 'body'>, given: Schema) => {
+  const body = requestBody(operation)
+  if (body?.mediaType !== MULTIPART) return []
+  const named = new Map(fieldsIn(body.schema))
+  return Object.entries(given).filter(([name]) => !named.has(name))
 }
 
 /** The fields of a body, whichever of its shapes has them. */

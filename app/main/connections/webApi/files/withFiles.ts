@@ -1,6 +1,11 @@
 import { basename } from 'node:path'
 import { isRecord } from '../../../../shared/isRecord'
-import { type FileField, fileFields, isFileBody } from '../../connection/inputs/fileFields'
+import {
+  type FileField,
+  fileFields,
+  isFileBody,
+  unnamedFields,
+} from '../../connection/inputs/fileFields'
 import type { ApiOperation } from '../../connection/operations/apiOperations'
 import { sizeLabel } from '../../forModels/sizeLabel'
 import { type FileAccess, inputFile } from './inputFile'
@@ -49,8 +54,18 @@ export const withFiles = async (
     }
     body[name] = many ? contents : contents[0]
   }
+  for (const [name, value] of access.read ? unnamedFields(operation, body) : []) {
+    for (const path of [value].flat()) {
+      const file = await inputFile(path, { ...access, read: false })
+      if (!('error' in file)) return { error: `body.${name}: ${NO_FILE_FIELD}` }
+    }
+  }
   return { args: { ...args, body }, files }
 }
+
+/** The service would take the path for the text of the field, and say that all is well. */
+const NO_FILE_FIELD =
+  "the API's definition does not name this field, so no file can be sent in it - do this step on screen"
 
 const fileContent = (path: string, bytes: Buffer<ArrayBuffer>, as: FileField['as']) =>
   as === 'part'
