@@ -70,8 +70,13 @@ export const createRequestQueue = (dependencies: Dependencies) => {
       present = null
     }
   }
-  const cardOf = ({ conversationId }: AgentStep, result: AgentStepResult): Card | null =>
-    asksUser(result) ? { conversationId, result, owner: ownChats.ownerOf(conversationId) } : null
+  const cardOf = (request: AgentStep, result: AgentStepResult): Card | null => {
+    if (!asksUser(result)) return null
+    const { conversationId, autonomous } = request
+    const owner = ownChats.ownerOf(conversationId)
+    // A page that opens later has to know that new credits are to answer for a user who is away.
+    return { conversationId, result: autonomous ? { ...result, autonomous } : result, owner }
+  }
 
   /** Does something while no request is worked on. */
   const betweenRequests = <Result>(act: () => Promise<Result>) => inOrder('request', act)

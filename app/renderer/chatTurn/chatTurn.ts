@@ -66,7 +66,8 @@ export const createChatTurn = ({
     if (state.busy.value || !result) return
     // Whether a chat is to be deleted can be asked again.
     dismissDecision(state)
-    await openChatTurn(conversationId, () => agentSteps.followUp({ conversationId }, result))
+    const turn = { conversationId, autonomous: result.autonomous }
+    await openChatTurn(conversationId, () => agentSteps.followUp(turn, result))
   }
   /** What waits for an answer. It can come at any time: a page that has crashed may have asked for it. */
   const unanswered = computed(() => {

@@ -53,7 +53,7 @@ export const isPending = (result: {
 }): result is { ok: true } & Pending => result.ok && Object.hasOwn(PENDING_KINDS, result.kind ?? '')
 
 /** The end of a step after which the user is asked for something. */
-export type AskingResult = { ok: true } & (Pending | SetupCard)
+export type AskingResult = { ok: true; autonomous?: true } & (Pending | SetupCard)
 export const asksUser = (result: AgentStepResult): result is AskingResult =>
   isPending(result) || (result.ok && result.kind === 'connectorSetup')
 
