@@ -214,8 +214,9 @@ test('a server is connected by a sign-in, which is renewed on the card once it h
   await card.getByLabel('Server address').press('Enter')
   await card.getByText(`${host} asks you to sign in.`).waitFor()
   await signIn()
+  await card.getByLabel('Name').fill('Notes ')
   await button('Save').click()
-  await foot.getByText('Notes connected.').waitFor()
+  await thread.getByText('Connected Notes, just for you.').waitFor()
 
   await Promise.all(tokens.map((token) => token.destroy()))
   await askFor({ existing: 'Notes' })

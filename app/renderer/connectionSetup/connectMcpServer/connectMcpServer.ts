@@ -4,7 +4,7 @@ import { asRefusal } from '../../mainProcess/refusals'
 import { choiceText, createAskUntilSaved, type Setup, type SetupParts } from '../askUntilSaved'
 import { createOperationLists } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { authToSave, listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
+import { listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import { createMcpActs } from './mcpActs'
 import type { McpCard } from './mcpCard'
 import { buildMcpCardBody } from './mcpCardBody'
@@ -23,14 +23,15 @@ export const createConnectMcpServer = (parts: SetupParts) => {
 
     const save = async () => {
       const shown = card.value
-      const { name, existing, target } = shown
+      const { existing, target } = shown
       if (!listedTools(shown)) return { error: NOT_CONNECTED }
       if (!shown.description.trim()) return { error: NO_DESCRIPTION }
       const missing = missingAccess(shown)
       if (missing) return { error: missing }
+      const def = mcpDefFromCard(shown)
       const answer = await invoke(IPC.Connectors.Save, {
         type: 'mcp',
-        def: mcpDefFromCard(shown),
+        def,
         key: typedServerKey(shown),
         signInId: signInOf(shown)?.id ?? null,
         target,
@@ -38,8 +39,8 @@ export const createConnectMcpServer = (parts: SetupParts) => {
         existing: existing && { ref: existing.ref, refetched: existing.refetched },
       }).catch(asRefusal)
       if (!answer.ok) return { error: connectorError(answer) }
-      const access = authToSave(shown)
-      return { names: name, isChange, where: answer.where, targets, target, access }
+      const { mcp_server_name: names, mcp_server_auth: access } = def
+      return { names, isChange, where: answer.where, targets, target, access }
     }
     const status = await askUntilSaved(conversationId, {
       question: () => ({

@@ -14,7 +14,7 @@ export const choicesOf = (card: McpCard) =>
 export const mcpDefFromCard = (card: McpCard): McpDraft => {
   const auth = authToSave(card)
   return {
-    mcp_server_name: card.name,
+    mcp_server_name: card.name.trim(),
     mcp_server_description: card.description.trim(),
     mcp_server_url: card.url,
     mcp_server_auth: auth,
