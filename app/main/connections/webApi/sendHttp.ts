@@ -1,4 +1,4 @@
-import { hostOf, parseAddress } from '../../../shared/address'
+import { hostOf, parseAddress, withoutEndSlashes } from '../../../shared/address'
 import { isAccepted } from '../../account/serviceCall'
 import { type HttpClient, sendThrough } from '../../platform/httpClient'
 import { noAnswerCause } from '../../platform/netError'
@@ -71,8 +71,8 @@ const follow = async (
   const mayBeDone = status === 302 || status === 303
   // They then show the list, from the same place or from above. Sent there again, a new entry would be added twice, and
   // a DELETE of one would be for the whole list.
-  const isList = new URL(url).pathname.startsWith(next.pathname)
-  const isRead = status === 303 || (status === 302 && isList)
+  const isRead =
+    status === 303 || (status === 302 && isListOf(next.pathname, new URL(url).pathname))
   const changed = isRead ? { method: 'GET', body: null } : {}
   const answer = await follow(
     { ...request, ...changed, url: next.href },
@@ -80,6 +80,15 @@ const follow = async (
     redirectsLeft - 1,
   )
   return mayBeDone && answer.ok && !isAccepted(answer) ? { ...answer, isInDoubt: true } : answer
+}
+
+/**
+ * Whether a path is that of the list which another one adds to, or is an entry of. The start page is none: many services
+ * send there whoever has to sign in. A path without its end slash is where the same thing has moved.
+ */
+const isListOf = (list: string, path: string) => {
+  const start = `${withoutEndSlashes(list)}/`
+  return list === path || (start !== '/' && withoutEndSlashes(path).startsWith(start))
 }
 
 const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array>) => {
