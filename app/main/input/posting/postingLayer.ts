@@ -76,7 +76,7 @@ export const createPostingLayer = ({
       const library = getLibrary()
       assertTurn()
       if (!modifiers?.length) return announced('key', null, () => library.keyTap(key))
-      if (platform === 'linux' && key === 'tab') {
+      if (platform === 'linux' && key === 'tab' && modifiers.includes('alt')) {
         return whileHeld(keyToggle, modifiers, async () => {
           announced('key', null, () => library.keyTap(key))
           await wait(WINDOW_LIST_MS)
