@@ -172,6 +172,16 @@ test('a step waits for the one before it, whose card is lost with the page', asy
   expect(agent.requests.isAgentBusy()).toBe(false)
 })
 
+test('a card that has ended with its account is none that the end of the program cut off', async () => {
+  const connect = { type: 'mcp', name: 'Maps', url: 'https://maps.test', urls: [], notes: '' }
+  const plan = JSON.stringify({ kind: 'connect', assistant_message: 'Let us connect it.', connect })
+  const agent = await startAgent({ plan })
+  expect(await agent.step({ userText: 'Connect Maps' })).toMatchObject({ kind: 'connectorSetup' })
+  expect((await agent.getChat()).askedAt).toBeGreaterThan(0)
+  await agent.requests.loseCard()
+  expect((await agent.getChat()).askedAt).toBeUndefined()
+})
+
 test('a plan that another page has let run is not run again', async () => {
   const agent = await startAgent({ drive: [markStep(1), 'Done.'] }, { plan })
   const [first, second] = await Promise.all([agent.step(approve), agent.step(approve)])

@@ -124,6 +124,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
         if (!card) return
         // By now its user may have chosen another provider, or signed out.
         const { owner } = card
+        await noteCard(card, false)
         card = null
         sweepInterruptedRuns(Date.now(), owner).catch(logFailure)
       }),
