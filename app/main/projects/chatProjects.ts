@@ -24,3 +24,16 @@ export const chatProjects = (cache: ProjectsCache | null, scope: ProjectScope): 
   findTaskById: (taskId) => findTaskById(cache, taskId),
   skillCount: buildProjectRegistry(cache, scope).skillCount,
 })
+
+/**
+ * The saved task that a goal names. The text of one that was started by its button may hold the name of another, which
+ * nobody has asked for.
+ */
+export const findNamedTask = (
+  projects: Pick<ChatProjects, 'findTaskInText'> | undefined,
+  goal: string,
+  startedId: string | null | undefined,
+) => {
+  const named = projects?.findTaskInText(goal) ?? null
+  return startedId && named?.task_id !== startedId ? null : named
+}
