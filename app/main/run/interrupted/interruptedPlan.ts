@@ -34,12 +34,12 @@ export const isLeftWaiting = (plan: Plan, before: Before = null) =>
 export const isUntold = (plan: Plan, before: Before) =>
   ['done', 'blocked'].includes(plan.status) && Boolean(plan.cua) && isUnreported(plan, before)
 
-/** Whether the program still runs in which the run began. Then another account has ended the run, by signing in. */
-export const isOfThisProcess = ({ warehouse }: Plan) =>
+/** Whether another account has ended the run, by signing in: the program in which it began still runs. */
+export const isLeftForAnother = ({ warehouse }: Plan) =>
   begunHereAt(warehouse?.id ?? '') !== undefined
 
 const endLabel = (plan: Plan, leftWaiting: boolean) => {
-  if (isOfThisProcess(plan)) return 'Left waiting - closed when another account signed in'
+  if (isLeftForAnother(plan)) return 'Left waiting - closed when another account signed in'
   return leftWaiting
     ? 'Left waiting - closed when VelmoLink restarted'
     : 'VelmoLink quit during this run'

@@ -13,7 +13,7 @@ import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversatio
 import { isSettled } from '../../state/storage/conversationRules'
 import type { SettledChat, Storage } from '../../state/storage/storage'
 import { cutMessage } from './cutMessage'
-import { closePlan, isDead, isLeftWaiting, isOfThisProcess, isUntold } from './interruptedPlan'
+import { closePlan, isDead, isLeftForAnother, isLeftWaiting, isUntold } from './interruptedPlan'
 
 type Dependencies = {
   storage: Pick<
@@ -192,7 +192,7 @@ const LEFT_WAITING =
 const LEFT_FOR_ANOTHER =
   'Another account signed in while I waited for you, so this run is over. Ask me again if there is still something to do.'
 const endText = (plan: Plan) => {
-  if (isOfThisProcess(plan)) return LEFT_FOR_ANOTHER
+  if (isLeftForAnother(plan)) return LEFT_FOR_ANOTHER
   return plan.leftWaiting ? LEFT_WAITING : CUT_SHORT
 }
 const CUT_OFF =
