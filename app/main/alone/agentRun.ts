@@ -23,7 +23,7 @@ import type { Settings } from '../state/settings/settings'
 import type { Storage } from '../state/storage/storage'
 import { loop } from './cuaLoop'
 import { chatsOf, type GivenChats } from './givenChats'
-import { completing, type DecideAction } from './givenDecision'
+import { type DecideAction, withWholeDecisions } from './givenDecision'
 import { runStop } from './modelAccess'
 import { withPlanNotes } from './planner'
 import { type RunContext, runOf, wholePlan } from './runOf'
@@ -90,7 +90,7 @@ export const runAgentStep = async (
   const { emitPlanning = ignore, debug = ignore, decideAction } = context
   const run = {
     ...(await runOf(context, request.conversationId)),
-    decideAction: completing(decideAction),
+    decideAction: withWholeDecisions(decideAction),
   }
   const step = createRunAgentStep({
     ...partsOf(context),

@@ -5,7 +5,7 @@ import { changesText } from '../computerUse/loop/model/describeRun'
 import { escalatePlan } from '../computerUse/loop/model/runTier'
 import type { LoopOptions } from '../computerUse/loop/openDrive'
 import type { Ended } from '../planner/goalReached'
-import { completing } from './givenDriver'
+import { withWholeReplies } from './givenDriver'
 import { type RunContext as GivenRun, runOf } from './runOf'
 
 export { userActionChoices } from '../computerUse/loop/cards/userAction'
@@ -28,7 +28,7 @@ export { isOutOfCredits } from '../modelAccess/modelErrors'
 export { MAX_REPLANS } from '../planner/replanStuckRun'
 
 export type RunContext = GivenRun &
-  Omit<LoopOptions, 'makeDriver'> & { makeDriver?: Parameters<typeof completing>[0] }
+  Omit<LoopOptions, 'makeDriver'> & { makeDriver?: Parameters<typeof withWholeReplies>[0] }
 
 export const loop = createCuaLoop()
 export const addLiveNote = loop.addLiveNote
@@ -39,7 +39,7 @@ export const runCuaLoop = async (context: RunContext, conversationId: string) =>
   const { makeDriver, verifyDoneEnabled, requestStructuredJson, judgeEnd } = context
   return loop.runCuaLoop({
     ...(await runOf({ ...NO_MODEL, ...onlyGiven(context) }, conversationId)),
-    makeDriver: makeDriver && completing(makeDriver),
+    makeDriver: makeDriver && withWholeReplies(makeDriver),
     verifyDoneEnabled,
     judgeEnd: judgeEnd ?? (requestStructuredJson ? undefined : judgeBySteps),
   })

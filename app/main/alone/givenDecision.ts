@@ -17,5 +17,5 @@ export const completeDecision = (decision: Decision): ToolTurn => {
 }
 
 /** Makes a script's decisions whole. */
-export const completing = (decide?: DecideAction) =>
+export const withWholeDecisions = (decide?: DecideAction) =>
   decide && (async (view: AgentView) => completeDecision(await decide(view)))

@@ -18,7 +18,7 @@ export type GivenDriver = {
 }
 
 /** Makes a driver's replies whole. */
-export const completing =
+export const withWholeReplies =
   (makeDriver: (options: CuaDriverOptions) => GivenDriver) =>
   (options: CuaDriverOptions): ComputerUseDriver => {
     const driver = makeDriver(options)

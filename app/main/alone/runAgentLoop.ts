@@ -6,7 +6,12 @@ import { generateAgentAction as decide } from '../fallback/agentLoop/decide'
 import { endAsStopped } from '../fallback/agentLoop/endings'
 import type { AgentView } from '../fallback/agentLoop/fallbackRun'
 import type { Point } from '../platform/desktop'
-import { completeDecision, completing, type DecideAction, type Decision } from './givenDecision'
+import {
+  completeDecision,
+  type DecideAction,
+  type Decision,
+  withWholeDecisions,
+} from './givenDecision'
 import { postModelRequest } from './modelAccess'
 import { type RunContext, runOf, wholePlan } from './runOf'
 
@@ -17,7 +22,7 @@ export const runAgentLoop = async (context: Context, conversationId: string) => 
   await context.beginDrive?.()
   const { decideAction } = context
   const run = await runOf({ ...context, requestStructuredJson: believeSteps }, conversationId)
-  return driveFallback({ ...run, decideAction: completing(decideAction) })
+  return driveFallback({ ...run, decideAction: withWholeDecisions(decideAction) })
 }
 const believeSteps = async () => ({ ok: true, data: { reached: true } }) as never
 
