@@ -110,8 +110,8 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     isAwaitingTopUp: () => isOutOfCredits(card),
     /** What a page that has just opened the chat has to ask. Its plan says for itself that it waits. */
     askedIn: (conversationId: string) => {
-      const isThere = card?.conversationId === conversationId
-      return isThere && card?.result.kind !== 'needsPlanApproval' ? card?.result : undefined
+      if (card?.conversationId !== conversationId) return undefined
+      return card.result.kind === 'needsPlanApproval' ? undefined : card.result
     },
     /** Forgets a card that nobody will answer any more. */
     dropCard: () => {

@@ -98,7 +98,7 @@ export const runConnectorCall = async (
 
   const isUnanswered = status === null || mayBeDone(status)
   const mayHaveRun = answer.isInDoubt || (conn.kind === 'api' && ms !== null && isUnanswered)
-  const isInDoubt = mayHaveRun === true && mayChange
+  const isInDoubt = mayChange && mayHaveRun
 
   if (ok) plan.hasActed = true
   if (ms !== null) noteProjectConnection(plan.warehouse, conn)
