@@ -143,7 +143,7 @@ test.each([
   expect(await agent.step(step as object)).toMatchObject(answer)
 })
 
-test('a step waits for the one before it, whose card is lost with the page', async () => {
+test('a step waits for the one before it, whose card ends with its account', async () => {
   let release = () => {}
   const agent = await startAgent(
     {
@@ -166,7 +166,7 @@ test('a step waits for the one before it, whose card is lost with the page', asy
   expect(await driving).toMatchObject({ kind: 'needsApproval' })
   await lost
   expect(agent.told).toHaveBeenCalledWith('sweep', expect.any(Number))
-  // Whoever lost it may have chosen another provider, whose chats are others.
+  // Somebody else is signed in by then, whose chats are others.
   expect(agent.told).toHaveBeenCalledWith('sweep of', agent.ann.email)
   expect(await hello).toEqual({ ok: true, kind: 'message' })
   expect(agent.requests.isAgentBusy()).toBe(false)

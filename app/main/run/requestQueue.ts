@@ -45,7 +45,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
 
   const logFailure = (error: unknown) => debug('agent.stepEndFailed', summarizeError(error))
 
-  /** A card ends with the program. Where no plan tells of it, its chat does, and the next start says there that it is over. */
+  /** A card ends with the program. Where no plan tells of it, its chat does, and the next start says so there. */
   const noteCard = async ({ conversationId, result }: Card, isAsked: boolean) => {
     if (!isKeptWithPlan(result)) await noteAsked({ conversationId, isAsked }).catch(logFailure)
   }
@@ -122,7 +122,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     loseCard: () =>
       betweenRequests(async () => {
         if (!card) return
-        // By now its user may have chosen another provider, or signed out.
+        // Somebody else is signed in by now, whose chats are others.
         const { owner } = card
         await noteCard(card, false)
         card = null

@@ -26,7 +26,7 @@ const isUnfinished = (plan: Plan, before: Before) =>
 export const isDead = (plan: Plan, before: Before = null) =>
   isUnfinished(plan, before) && plan.cua?.status !== 'awaiting_approval'
 
-/** Whether the run waited for the user, on a card that has ended with the program. */
+/** Whether the run waited for the user, on a card that nobody can answer any more. */
 export const isLeftWaiting = (plan: Plan, before: Before = null) =>
   isUnfinished(plan, before) && plan.cua?.status === 'awaiting_approval'
 

@@ -251,7 +251,7 @@ test('a run is this process’s own by its id, whatever the clock says', async (
   const own = await addChat(runOf('own', {}, { startedAt: BEFORE }))
   noteBegunHere('own')
   await sweepAtStart()
-  // A page that was lost had asked about its plan, and the next one got the yes.
+  // Another account was signed in between the plan and the yes to it.
   await sweep()
   const statusOf = async (id: string) => (await storage.getConversation(id)).plan?.status
   expect([await statusOf(left), await statusOf(own)]).toEqual(['blocked', 'running'])

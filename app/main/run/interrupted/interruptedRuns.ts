@@ -40,7 +40,7 @@ type ClosedRun = {
   isClosedNow: boolean
 }
 
-/** Closes the runs that nobody can go on with, because the program has ended under them, and reports them. */
+/** Closes the runs that nobody can go on with, since their program or their account has gone, and reports them. */
 export const createInterruptedRuns = ({
   storage,
   conversationOwner,
@@ -122,7 +122,7 @@ export const createInterruptedRuns = ({
     if (unheard) return answerCutWords(conversationId, unheard.join('\n'))
     if (interruptedAt) await say(conversationId, endText(plan))
   }
-  /** One goal is worked on at a time, so only the chat that was used last can have one that the program's end cut off. */
+  /** One goal is worked on at a time, so only the chat that was used last can have one that was cut off. */
   const answerCutGoal = async (chats: ConversationEntry[]) => {
     const last = chats.find(({ pristine }) => !pristine)
     const cut = last && cutMessage(await storage.getConversation(last.id), performance.timeOrigin)
