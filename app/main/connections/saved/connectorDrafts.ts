@@ -9,7 +9,7 @@ import { keysInAddress, lacksKey } from '../../platform/keysInAddress'
 import { newRecordId } from '../../state/recordId'
 import { personalApi } from '../connection/connectionRecords'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
-import type { SavedApi, SavedMcp } from './connectorsFile'
+import type { SavedApi, SavedMcp } from './connectorsContent'
 
 /** An API as it is saved first, and how many operations the agent may call. Fails when something is missing. */
 export const apiFromDraft = (draft: Partial<ApiDraft>) => {

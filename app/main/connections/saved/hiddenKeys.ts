@@ -1,22 +1,20 @@
 import { isWebAddress } from '../../../shared/address'
 import { keysInAddress, shownAddress } from '../../platform/keysInAddress'
 import type { SecretBox } from '../../state/credentials/credentialFile'
-import type { SavedApi, SavedMcp } from './connectorsFile'
-
-type Entry = SavedApi | SavedMcp
+import type { SavedEntry } from './connectorsContent'
 
 /** Keeps the keys that stand in the addresses of connections out of their file, which has such an address encrypted. */
 export const createHiddenKeys = (secretBox: SecretBox) => {
   // What is held in memory is known by its record, since whoever has worked something out of one finds it by that.
-  const opened = new WeakMap<Entry, Entry>()
-  const hidden = new WeakMap<Entry, Entry>()
-  const pair = (inFile: Entry, inUse: Entry) => {
+  const opened = new WeakMap<SavedEntry, SavedEntry>()
+  const hidden = new WeakMap<SavedEntry, SavedEntry>()
+  const pair = (inFile: SavedEntry, inUse: SavedEntry) => {
     opened.set(inFile, inUse)
     hidden.set(inUse, inFile)
   }
 
   /** An entry as it is used. While the keyring is locked, its address lacks the key. */
-  const open = <Saved extends Entry>(entry: Saved): Saved => {
+  const open = <Saved extends SavedEntry>(entry: Saved): Saved => {
     if (!opened.has(entry)) {
       const { addressHex, ...known } = entry
       const address = addressHex && decrypted(secretBox, addressHex)
@@ -28,7 +26,7 @@ export const createHiddenKeys = (secretBox: SecretBox) => {
   }
 
   /** An entry as it lies in the file. Fails where the system encrypts nothing. */
-  const hide = <Saved extends Entry>(entry: Saved): Saved => {
+  const hide = <Saved extends SavedEntry>(entry: Saved): Saved => {
     if (!hidden.has(entry) && holdsKey(entry)) {
       const address = addressOf(entry)
       const addressHex = secretBox.encrypt(address)
@@ -41,11 +39,11 @@ export const createHiddenKeys = (secretBox: SecretBox) => {
 }
 
 /** Whether a key can be read in the entry. */
-export const holdsKey = (entry: Entry) => keysInAddress(addressOf(entry)).length > 0
+export const holdsKey = (entry: SavedEntry) => keysInAddress(addressOf(entry)).length > 0
 
-const addressOf = (entry: Entry) => ('url' in entry ? entry.url : entry.base_url)
+const addressOf = (entry: SavedEntry) => ('url' in entry ? entry.url : entry.base_url)
 /** The order of an entry's fields stays, as its seal asks for. */
-const withAddress = <Saved extends Entry>(entry: Saved, address: string): Saved =>
+const withAddress = <Saved extends SavedEntry>(entry: Saved, address: string): Saved =>
   'url' in entry ? { ...entry, url: address } : { ...entry, base_url: address }
 
 /** Null while the keyring is locked, and for what is no address: somebody may have put another secret there. */
