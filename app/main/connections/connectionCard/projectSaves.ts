@@ -1,9 +1,9 @@
 import { isEnabled } from '../../../shared/definitions'
 import type { ConnectorDefinition, McpDraft } from '../../../shared/records/connectorDraft'
-import { keysInAddress, lacksKey } from '../../platform/keysInAddress'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import { definedAddress, ownAddress } from '../connection/address'
 import type { ListedConnection } from '../connection/connection'
+import { keysInAddress, lacksKey } from '../connection/keysInAddress'
 import { usableTools } from '../connection/operations/toolOperations'
 
 type Dependencies = {

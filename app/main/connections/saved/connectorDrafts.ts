@@ -5,9 +5,9 @@ import {
   type McpDraft,
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
-import { keysInAddress, lacksKey } from '../../platform/keysInAddress'
 import { newRecordId } from '../../state/recordId'
 import { personalApi } from '../connection/connectionRecords'
+import { keysInAddress, lacksKey } from '../connection/keysInAddress'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
 import type { SavedApi, SavedMcp } from './connectorsContent'
 

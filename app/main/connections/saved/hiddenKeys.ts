@@ -1,6 +1,6 @@
 import { isWebAddress } from '../../../shared/address'
-import { keysInAddress, shownAddress } from '../../platform/keysInAddress'
 import type { SecretBox } from '../../state/credentials/credentialFile'
+import { keysInAddress, shownAddress } from '../connection/keysInAddress'
 import type { SavedEntry } from './connectorsContent'
 
 /** Keeps the keys that stand in the addresses of connections out of their file, which has such an address encrypted. */

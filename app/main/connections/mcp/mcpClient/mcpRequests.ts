@@ -1,8 +1,8 @@
 import { parseAddress } from '../../../../shared/address'
-import { keysInAddress } from '../../../platform/keysInAddress'
 import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
+import { keysInAddress } from '../../connection/keysInAddress'
 import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { type McpError, mcpError } from './mcpError'
 

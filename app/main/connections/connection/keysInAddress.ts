@@ -1,5 +1,5 @@
-import { parseAddress } from '../../shared/address'
-import { MASK, maskKeys, SHORTEST_SECRET } from './keysInTexts'
+import { parseAddress } from '../../../shared/address'
+import { MASK, maskKeys, SHORTEST_SECRET } from '../../platform/keysInTexts'
 
 /** "api_key", "exaApiKey", "access_token", and not "keywords". */
 const KEY_NAME = /(key|token|secret|password|passwd|pwd|auth|signature|sig)$/i
