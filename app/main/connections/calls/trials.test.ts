@@ -28,7 +28,8 @@ test('a draft is tried with the typed key and the example of its definition', as
   const asked = vi.fn<RequestListener>(({ url, headers }, response) => {
     response.end(`${url} ${headers.authorization}`)
   })
-  const def = draftWith(forecast, await serve(asked))
+  const address = `${await serve(asked)}/bot1234:AAHdqTcvCH1vGWJxfSeofSAs0K5PALDsaw`
+  const def = draftWith(forecast, address)
   expect(await tryDraft({ def, key: null })).toEqual({ ok: false, error: 'Add the key first.' })
   expect(asked).not.toHaveBeenCalled()
   expect(await tryDraft({ def, key: ' a key\n' })).toEqual({
@@ -37,7 +38,7 @@ test('a draft is tried with the typed key and the example of its definition', as
     inputs: { latitude: 52.52 },
     status: 200,
     output: expect.stringMatching(
-      /^Weather\.forecast answered HTTP 200\..*\n<answer>\n\/forecast\?latitude=52\.52 Bearer ••••\n/,
+      /^Weather\.forecast answered HTTP 200\..*\n<answer>\n\/••••\/forecast\?latitude=52\.52 Bearer ••••\n/,
     ),
   })
   expect(log).toEqual([['connectors.tryDraft', { ok: true, status: 200, inputs: 1 }]])

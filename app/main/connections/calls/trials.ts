@@ -9,6 +9,7 @@ import { callLabel } from '../forModels/callResult'
 import type { McpSessions } from '../mcp/tools/toolCalls'
 import { draftedApi } from '../saved/draftedConnection'
 import type { SavedKeys } from '../saved/savedKeys'
+import { keysOf } from '../webApi/apiCalls'
 import { httpResultText } from '../webApi/httpResultText'
 import { buildApiRequest } from '../webApi/request/buildApiRequest'
 import { sendHttp } from '../webApi/sendHttp'
@@ -39,13 +40,14 @@ export const createTrials = ({ call, keys, debug }: Dependencies) => {
 
     const outcome = await sendHttp(request)
     const { ok, status = null } = outcome
+    const sentKeys = keysOf({ conn: connection, op, key })
     debug?.('connectors.tryDraft', { ok, status, inputs: Object.keys(inputs).length })
     return {
       ok: outcome.ok && isAccepted(outcome),
       operation: op.id,
       inputs,
       status,
-      output: httpResultText(callLabel(connection, op), outcome, key ? [key] : []),
+      output: httpResultText(callLabel(connection, op), outcome, sentKeys),
     }
   }
 

@@ -91,8 +91,8 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
   return { callApi, previewApi }
 }
 
-/** What the service is sent that is secret. */
-const keysOf = ({ conn, op, key }: ApiRequestParts) => [
+/** What the service is sent that is secret, and may repeat. */
+export const keysOf = ({ conn, op, key }: Pick<ApiCall, 'conn' | 'op' | 'key'>) => [
   ...(key ? [key] : []),
   ...keysInAddress(opBaseUrl(conn, op)),
 ]
