@@ -67,20 +67,23 @@ const follow = async (
     return refused(`the service redirected to another host (${next.host}), which is not followed`)
   }
   if (redirectsLeft === 0) return { ok: false, error: 'too many redirects' }
-  // Many services answer like this once they have done what was asked.
-  const mayBeDone = status === 302 || status === 303
-  // They then show the list, from the same place or from above. Sent there again, a new entry would be added twice, and
-  // a DELETE of one would be for the whole list.
-  const isRead =
-    status === 303 || (status === 302 && isListOf(next.pathname, new URL(url).pathname))
+  const isRead = showsOutcome(status, new URL(url), next)
   const changed = isRead ? { method: 'GET', body: null } : {}
-  const answer = await follow(
-    { ...request, ...changed, url: next.href },
-    options,
-    redirectsLeft - 1,
-  )
-  return mayBeDone && answer.ok && !isAccepted(answer) ? { ...answer, isInDoubt: true } : answer
+  const redirected = { ...request, ...changed, url: next.href }
+  const answer = await follow(redirected, options, redirectsLeft - 1)
+  const isInDoubt = AFTER_DEED.includes(status) && answer.ok && !isAccepted(answer)
+  return isInDoubt ? { ...answer, isInDoubt } : answer
 }
+
+/** Many services redirect with one of these once they have done what was asked. */
+const AFTER_DEED = [302, 303]
+
+/**
+ * Whether a redirect leads to what has become of the request, as to the list that it has changed. Sent there again, a new
+ * entry would be added twice, and a DELETE of one would be for the whole list.
+ */
+const showsOutcome = (status: number, from: URL, to: URL) =>
+  status === 303 || (status === 302 && isListOf(to.pathname, from.pathname))
 
 /**
  * Whether a path is that of the list which another one adds to, or is an entry of. The start page is none: many services
