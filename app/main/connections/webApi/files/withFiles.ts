@@ -54,16 +54,28 @@ export const withFiles = async (
     }
     body[name] = many ? contents : contents[0]
   }
-  for (const [name, value] of access.read ? unnamedFields(operation, body) : []) {
-    for (const path of [value].flat()) {
-      const file = await inputFile(path, { ...access, read: false })
-      if (!('error' in file)) return { error: `body.${name}: ${NO_FILE_FIELD}` }
-    }
-  }
+  const misplaced = access.read ? await findMisplacedFile(operation, body, access) : null
+  if (misplaced !== null) return { error: `body.${misplaced}: ${NO_FILE_FIELD}` }
   return { args: { ...args, body }, files }
 }
 
-/** The service would take the path for the text of the field, and say that all is well. */
+/**
+ * The first field with the path of a file that cannot be sent in it. The service would take the path for the text of the
+ * field, and say that all is well.
+ */
+const findMisplacedFile = async (
+  operation: Pick<ApiOperation, 'body'>,
+  body: Args,
+  access: FileAccess,
+) => {
+  for (const [name, value] of unnamedFields(operation, body)) {
+    for (const path of [value].flat()) {
+      const file = await inputFile(path, { ...access, read: false })
+      if (!('error' in file)) return name
+    }
+  }
+  return null
+}
 const NO_FILE_FIELD =
   "the API's definition does not name this field, so no file can be sent in it - do this step on screen"
 
