@@ -1,3 +1,4 @@
+import { parse } from 'node:path'
 import { asRecord } from '../../../shared/isRecord'
 import { beginningOf, oneLine } from '../../../shared/oneLine'
 import type { Conversation, ConversationEntry, Message } from '../../../shared/records/conversation'
@@ -7,6 +8,12 @@ const MAX_TITLE_CHARS = 60
 export const UNTITLED = 'Untitled'
 
 export const isConversationId = (id: string) => /^conv_[0-9a-f]{16}$/.test(id)
+
+/** Whether a file beside the index is a chat, by its name. */
+export const isChatFile = (name: string) => {
+  const { name: id, ext } = parse(name)
+  return ext === '.json' && isConversationId(id)
+}
 
 /** A damaged file can hold other JSON, which would pass for a chat that nobody has used yet. */
 export const isConversation = (content: unknown): content is Conversation => {
