@@ -41,41 +41,41 @@ export const createAppLauncher = ({ assertTurn, exec, platform }: Dependencies) 
     }
   }
 
+  /** Starts the application that a name means among those that the system lists. */
+  const startListed = async (
+    name: string,
+    apps: ListedApp[],
+    start: (app: ListedApp) => Promise<CommandResult>,
+  ): Promise<LaunchResult> => {
+    const app = findApp(apps, name)
+    if (!app) return { ok: false, notFound: true, error: `no installed app matches "${name}"` }
+    assertTurn()
+    const result = await start(app)
+    if (!result.ok) return commandFailed(result)
+    // Where the name was shortened, the windows may be shortened in another way.
+    const isShortened = !isSameApplication(name, app.name) && holdsWordsOf(name, app.name)
+    return { ok: true, app: isShortened ? name : app.name }
+  }
+
   const launchAppNative = async (appName: string): Promise<LaunchResult> => {
     const name = appName.trim()
     if (!name) throw new Error('launchAppNative requires an app name.')
-    const notFound = {
-      ok: false,
-      notFound: true,
-      error: `no installed app matches "${name}"`,
-    } as const
-    /** Where the name was shortened, the windows may be shortened in another way. */
-    const started = (app: ListedApp): LaunchResult => {
-      const isShortened = !isSameApplication(name, app.name) && holdsWordsOf(name, app.name)
-      return { ok: true, app: isShortened ? name : app.name }
-    }
-
     switch (platform) {
       case 'win32': {
         const list = await listApps()
         if (!list.ok) return commandFailed(list)
-        const app = findApp(readApps(list.stdout), name)
-        if (!app) return notFound
-        assertTurn()
-        const start = await exec('powershell', powershellArgs(startScript(app.id)), options)
-        return start.ok ? started(app) : commandFailed(start)
+        return startListed(name, readApps(list.stdout), ({ id }) =>
+          exec('powershell', powershellArgs(startScript(id)), options),
+        )
       }
       case 'darwin': {
+        const open = (app: string) => exec('open', ['-a', app], options)
         assertTurn()
-        const wanted = macNameOf(name)
-        const { ok } = await exec('open', ['-a', wanted], options)
-        if (ok) return { ok, app: wanted }
+        const app = macNameOf(name)
+        const { ok } = await open(app)
+        if (ok) return { ok, app }
         // The command takes whole names only, and people say "Word" for Microsoft Word.
-        const app = findApp(await listMacApps(), name)
-        if (!app) return notFound
-        assertTurn()
-        const start = await exec('open', ['-a', app.name], options)
-        return start.ok ? started(app) : commandFailed(start)
+        return startListed(name, await listMacApps(), (listed) => open(listed.name))
       }
       default:
         throw new Error(`launchAppNative is not supported on ${platform}.`)
