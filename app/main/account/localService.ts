@@ -3,7 +3,7 @@ import { LOCAL_SITE } from '../state/settings/settings'
 
 const ANSWER_MS = 3000
 
-/** They open the settings also for whoever is not signed in. */
+/** The keys that open the settings, also for whoever is not signed in. */
 export const SETTINGS_KEYS = process.platform === 'darwin' ? 'Cmd+,' : 'Ctrl+,'
 
 /** Why nobody can sign in from a checkout: many developers have a server of their own at the service's port. */

@@ -135,6 +135,6 @@ export const findWindow = (
 export const isOfApplication = (window: Named, name: string) =>
   namesOf(window).some((known) => isSameApplication(name, known))
 
-/** What its application is called. */
+/** A window by what its application is called. */
 export type Named = Pick<WindowInfo, 'owner' | 'menuNames'>
 const namesOf = ({ owner, menuNames = [] }: Named) => [owner, ...menuNames]

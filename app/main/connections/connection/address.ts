@@ -6,7 +6,7 @@ import type { ListedConnection, OperationSummary } from './connection'
 export const ownAddress = (connection: ListedConnection) =>
   connection.kind === 'api' ? connection.baseUrl : connection.url
 
-/** The address of a connection that is described as its card and the service do. */
+/** The address in a definition, as cards and the service write one. */
 export const definedAddress = ({ type, def }: ConnectorDefinition) =>
   type === 'api' ? def.api_base_url : def.mcp_server_url
 

@@ -51,7 +51,7 @@ export const createConnectionCard = ({
     debug,
   })
 
-  /** What the card says of a saved connection. It never has the key in that one's address, which is put back here. */
+  /** What the card says of a saved connection, with the key in its address put back: the card was never given it. */
   const inFull = async <Said extends object>(
     account: AccountScope,
     ref: string | null | undefined,

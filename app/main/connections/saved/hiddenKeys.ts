@@ -5,7 +5,7 @@ import type { SavedEntry } from './connectorsContent'
 
 /** Keeps the keys that stand in the addresses of connections out of their file, which has such an address encrypted. */
 export const createHiddenKeys = (secretBox: SecretBox) => {
-  // What is held in memory is known by its record, since whoever has worked something out of one finds it by that.
+  // An entry is opened once, into one record: the operations of a long definition are read once for each record.
   const opened = new WeakMap<SavedEntry, SavedEntry>()
   const hidden = new WeakMap<SavedEntry, SavedEntry>()
   const pair = (inFile: SavedEntry, inUse: SavedEntry) => {

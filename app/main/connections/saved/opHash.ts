@@ -23,7 +23,7 @@ export const opHash = (connection: Connection, operation: Operation) => {
   return createHash('sha256').update(JSON.stringify(called)).digest('hex')
 }
 
-/** Stand for all that can be allowed of a connection. */
+/** The hashes of all that can be allowed of a connection. */
 export const opHashes = (connection: Connection) => {
   const ops: Operation[] = connection.ops
   return ops.map((operation) => opHash(connection, operation))

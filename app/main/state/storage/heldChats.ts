@@ -9,9 +9,11 @@ import { isChatFile } from './conversationRules'
  * editor. A plan that comes so is taken out again, or its user would be asked to approve more than the card shows.
  */
 export const createHeldChats = (folder: string) => {
-  /** What the program's own files were like when it had written them, and those that it is writing. */
+  /** The marks that the files had once the program had written them, by path. */
   const own = new Map<string, string>()
+  /** The paths of the files that it is writing. */
   const underWay = new Set<string>()
+  /** The marks that all files had when the run began. */
   let held: Map<string, string> | null = null
 
   const takePlanOut = (path: string) => {
@@ -43,7 +45,7 @@ export const createHeldChats = (folder: string) => {
   }
 }
 
-/** Null for what cannot be read, and asks nothing. */
+/** Null for a chat that cannot be read. Nobody is asked anything in it. */
 const readChat = (path: string): Conversation | null => {
   try {
     return parseFile(path, readFileSync(path, 'utf8'))
@@ -59,7 +61,7 @@ const marksIn = (folder: string) => {
   return new Map(paths.map((path) => [path, markOf(path)]))
 }
 
-/** Whoever writes changes at least the time. The file's number may also change by itself, as on a network drive. */
+/** It changes with each write. The file's number is no part of it: on a network drive that changes by itself. */
 const markOf = (path: string) => {
   const found = statSync(path, { throwIfNoEntry: false })
   return found ? [found.size, found.mtimeMs].join() : ''

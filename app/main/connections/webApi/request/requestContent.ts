@@ -25,7 +25,7 @@ export const requestContent = (
   })
   // Without a body, an argument of this name is for a parameter.
   const filled = form ? withFixed(lookUp(args, 'body') ?? null, fixedFields(form.schema)) : null
-  // A service that must have a body takes one without fields, too.
+  // A body without fields is sent only where the service must have one.
   const given = isBlank(filled) && operation.body?.required !== true ? null : filled
 
   if (auth !== 'body' || !authParam || key === null) {

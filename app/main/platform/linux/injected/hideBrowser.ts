@@ -7,7 +7,7 @@ const MIDDLE = 1
 const BROWSERS_OWN = /^(https?|data|blob|javascript):$/
 
 const MODIFIER = /^(Control|Alt|AltGraph|Shift|Meta)$/
-/** The second kind is on some keyboards, for going back, loading anew and the like. */
+/** F5 and the like, and the keys that some keyboards have for going back or loading anew. */
 const FUNCTION_KEY = /^(F\d+|Browser.*)$/
 const EDITING_KEY = /^([acvxyz]|Arrow.*|Home|End|Backspace|Delete|Insert|Enter)$/i
 /** Ctrl+Shift+C and the like are the browser's. */

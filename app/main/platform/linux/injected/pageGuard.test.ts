@@ -14,7 +14,7 @@ import { startPlatform } from '../../../../testing/desktop/startPlatform'
 /** Long enough for Chromium to show what it would show. */
 const EFFECT_MS = 120
 
-/** Of a mouse, on its side. */
+/** The number by which the X server knows the button for going back, on the side of a mouse. */
 const BACK_BUTTON = '8'
 
 /** Where a program that Chromium starts for an address leaves its mark. */
