@@ -16,6 +16,7 @@ const title = page.getByRole('heading', { level: 1 })
 const card = page.getByRole('dialog')
 const button = (name: string | RegExp) => list.getByRole('button', { name })
 const titles = () => list.locator('.truncate').allTextContents()
+const tellOfNews = () => shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
 const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
 
 test('a chat is renamed by key, and every list repaint leaves the name that is being written', async () => {
@@ -28,7 +29,7 @@ test('a chat is renamed by key, and every list repaint leaves the name that is b
     await storage.appendMessage({ conversationId: id, role: 'user', text: 'Hello again' })
   }
   await storeChat(storage, 'Newer', ['Hello'])
-  shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
+  tellOfNews()
   await button('Rename chat: Newer').waitFor()
   await type(' of  us')
   await press('Return')
@@ -79,7 +80,6 @@ test('while Velmo works the chats wait, and a question is declined by leaving', 
 
 test('in a long list, too, a chat that comes leaves the name that is being written', async () => {
   for (let at = 0; at < 50; at++) await storeChat(storage, `Old ${at}`, ['Hello'])
-  const tellOfNews = () => shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
   tellOfNews()
   await button(/older chats/).click()
   // The last row of a part begins the next one as soon as another chat comes.
@@ -95,9 +95,7 @@ test('in a long list, too, a chat that comes leaves the name that is being writt
 })
 
 test('a chat that moves keeps the keyboard, also into another part of a long list', async () => {
-  const tellOfNews = () => shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
-  const last = button(/^Delete chat: Old 1$/)
-  await last.focus()
+  await button(/^Delete chat: Old 1$/).focus()
   await storeChat(storage, 'Newer still', ['Hello'])
   tellOfNews()
   await button('Rename chat: Newer still').waitFor()

@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
+import { hasKeyboard } from '../../testing/page/hasKeyboard'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
@@ -29,10 +30,6 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const heading = (name: string) => page.getByRole('heading', { name, exact: true })
 const message = page.getByRole('textbox', { name: 'Message' })
 const picker = page.getByRole('combobox', { name: 'Current project' })
-const hasKeyboard = (wanted: typeof message) =>
-  waitUntil(`${wanted} has the keyboard`, () =>
-    wanted.evaluate((element) => element === document.activeElement),
-  )
 const pressButton = async (name: string | RegExp) => {
   await reachWithTab(desktop, button(name).filter({ visible: true }))
   await press('Return')
