@@ -5,59 +5,66 @@ import { operationsIn, summarizeOperation } from '../operations'
 import { field } from './forms'
 import { type Html, html } from './html'
 
-/** The items that the site has forms for, by their folders. */
-export const ITEM_FORMS = {
-  tasks: {
-    kind: 'task',
-    fields: (task: Json) => [
-      field({ label: 'Name', name: 'task_name', value: task.task_name, hasFocus: true }),
-      field({
-        label: 'What Velmo should do',
-        name: 'task_instructions',
-        value: task.task_instructions,
-        type: 'long',
-      }),
-    ],
-  },
-  skills: {
-    kind: 'skill',
-    fields: (skill: Json) => [
-      field({ label: 'Name', name: 'skill_name', value: skill.skill_name, hasFocus: true }),
-      field({
-        label: 'When Velmo should use it',
-        name: 'skill_description',
-        value: skill.skill_description,
-        type: 'long',
-      }),
-      field({
-        label: 'How it is done',
-        name: 'skill_workflow',
-        value: skill.skill_workflow,
-        type: 'long',
-      }),
-    ],
-  },
-  apis: { kind: 'api', fields: (api: Json) => connectionFields('api', 'base_url', api) },
-  mcp_servers: {
-    kind: 'mcp_server',
-    fields: (server: Json) => connectionFields('mcp_server', 'url', server),
-  },
-} as const
-
-/** Connections are added in a chat. */
-export const isAddedOnSite = (kind: ItemKind) => kind === 'task' || kind === 'skill'
-
-const connectionFields = (kind: string, address: string, fields: Json) => {
-  const own = (label: string, name: string, type?: 'url' | 'long') =>
-    field({ label, name: `${kind}_${name}`, value: fields[`${kind}_${name}`], type })
-  return [
-    own('Name', 'name'),
-    own('When Velmo should use it', 'description', 'long'),
-    own('Address', address, 'url'),
-    html`<fieldset><legend>What Velmo may do</legend>${operationsIn(fields).map(choice)}</fieldset>`,
-  ]
+/** What projects hold of one kind. The site has the forms for it in `folder`. */
+export type Section = {
+  kind: ItemKind
+  title: string
+  folder: string
+  /** A connection is added in a chat, and its form says what Velmo may do with it. */
+  isConnection: boolean
+  /** Names follow that of the kind, as in `task_name`. */
+  texts: { label: string; name: string; type?: 'url' | 'long' }[]
 }
 
+const NAME = { label: 'Name', name: 'name' }
+const WHEN_TO_USE = {
+  label: 'When Velmo should use it',
+  name: 'description',
+  type: 'long',
+} as const
+
+export const SECTIONS: Section[] = [
+  {
+    kind: 'task',
+    title: 'Tasks',
+    folder: 'tasks',
+    isConnection: false,
+    texts: [NAME, { label: 'What Velmo should do', name: 'instructions', type: 'long' }],
+  },
+  {
+    kind: 'skill',
+    title: 'Skills',
+    folder: 'skills',
+    isConnection: false,
+    texts: [NAME, WHEN_TO_USE, { label: 'How it is done', name: 'workflow', type: 'long' }],
+  },
+  {
+    kind: 'api',
+    title: 'APIs',
+    folder: 'apis',
+    isConnection: true,
+    texts: [NAME, WHEN_TO_USE, { label: 'Address', name: 'base_url', type: 'url' }],
+  },
+  {
+    kind: 'mcp_server',
+    title: 'MCP servers',
+    folder: 'mcp_servers',
+    isConnection: true,
+    texts: [NAME, WHEN_TO_USE, { label: 'Address', name: 'url', type: 'url' }],
+  },
+]
+
+/** The fields of the form for an item. */
+export const fieldsOf = ({ kind, isConnection, texts }: Section, item: Json) => {
+  const fields = texts.map((text, at) => {
+    const name = `${kind}_${text.name}`
+    return field({ ...text, name, value: item[name], hasFocus: !isConnection && at === 0 })
+  })
+  return isConnection ? [...fields, choicesFor(item)] : fields
+}
+
+const choicesFor = (connection: Json) =>
+  html`<fieldset><legend>What Velmo may do</legend>${operationsIn(connection).map(choice)}</fieldset>`
 const choice = (operation: Json): Html => {
   const { id, summary, effect } = summarizeOperation(operation)
   return html`<label class="tick">

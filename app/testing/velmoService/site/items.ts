@@ -5,7 +5,7 @@ import { withChoices } from '../operations'
 import type { ServiceStores } from '../serviceStores'
 import { actionButton, form, redirect, submit } from './forms'
 import { html } from './html'
-import { ITEM_FORMS, isAddedOnSite, readChoices } from './itemForms'
+import { fieldsOf, readChoices, SECTIONS, type Section } from './itemForms'
 import type { View } from './page'
 import { projectPath } from './projectView'
 import type { SiteRoutes, Visit, Visitor } from './routes'
@@ -14,18 +14,18 @@ type Dependencies = Pick<ServiceStores, 'projects' | 'items'>
 
 /** The forms of what a project holds, and of what is new in it. */
 export const itemPages = ({ projects, items }: Dependencies): SiteRoutes => {
-  const routesOf = (folder: keyof typeof ITEM_FORMS): SiteRoutes => {
-    const { kind, fields: fieldsOf } = ITEM_FORMS[folder]
+  const routesOf = (section: Section): SiteRoutes => {
+    const { kind, folder, isConnection } = section
 
     const find = ({ account, ids: [projectId, id] }: Visit & Visitor) => {
       const project = projects.findEditable(account, projectId)
-      if (isAddedOnSite(kind) && id === 'new') return { project }
+      if (!isConnection && id === 'new') return { project }
       const item = items.list(project, kind).find((item) => item.id === id)
       return { project, item: item ?? refuse(404, `${kind}_not_found`) }
     }
     const view = (path: string, definition: Json, item?: Item): View => ({
       title: item ? nameOf(item) : `A new ${kind}`,
-      body: html`${form('Save', fieldsOf(definition))}
+      body: html`${form('Save', fieldsOf(section, definition))}
 ${item && actionButton('Delete', `${path}/${folder}/${item.id}/delete`)}`,
     })
     return {
@@ -52,10 +52,5 @@ ${item && actionButton('Delete', `${path}/${folder}/${item.id}/delete`)}`,
       },
     }
   }
-  return {
-    ...routesOf('tasks'),
-    ...routesOf('skills'),
-    ...routesOf('apis'),
-    ...routesOf('mcp_servers'),
-  }
+  return Object.fromEntries(SECTIONS.flatMap((section) => Object.entries(routesOf(section))))
 }

@@ -1,9 +1,9 @@
 import type { Account } from '../accounts'
-import { type Item, type ItemKind, type Items, nameOf } from '../items'
+import { type Item, type Items, nameOf } from '../items'
 import { mayEdit, type Project } from '../projects'
 import { actionButton, field, form } from './forms'
 import { type Html, html } from './html'
-import { isAddedOnSite } from './itemForms'
+import { SECTIONS } from './itemForms'
 import type { View } from './page'
 
 export const projectPath = ({ project_id }: Pick<Project, 'project_id'>) =>
@@ -11,14 +11,6 @@ export const projectPath = ({ project_id }: Pick<Project, 'project_id'>) =>
 
 export const projectNameField = (value?: string) =>
   field({ label: 'Name', name: 'project_name', value, hasFocus: true })
-
-/** `folder` is where the site has the forms for these items. */
-const SECTIONS: { kind: ItemKind; title: string; folder: string }[] = [
-  { kind: 'task', title: 'Tasks', folder: 'tasks' },
-  { kind: 'skill', title: 'Skills', folder: 'skills' },
-  { kind: 'api', title: 'APIs', folder: 'apis' },
-  { kind: 'mcp_server', title: 'MCP servers', folder: 'mcp_servers' },
-]
 
 type Shown = { project: Project; account: Account; items: Items; name?: string }
 
@@ -34,10 +26,10 @@ export const projectView = ({ project, account, items, name }: Shown): View => {
     const review = items.reviewOf(item) ?? 'in review'
     return html`<li>${isEditable ? link : name} <span class="muted">${review}</span></li>`
   }
-  const sections = SECTIONS.map(({ kind, title, folder }) => {
+  const sections = SECTIONS.map(({ kind, title, folder, isConnection }) => {
     const rows = items.list(project, kind).map((item) => row(item, folder))
     return html`<h2>${title}</h2><ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>
-${isAddedOnSite(kind) && isEditable && html`<p><a href="${path}/${folder}/new">New ${kind}</a></p>`}`
+${!isConnection && isEditable && html`<p><a href="${path}/${folder}/new">New ${kind}</a></p>`}`
   })
   return {
     title: project.project_name,
