@@ -25,6 +25,7 @@ import { findElements } from './elements'
 import { followWhatIsAskedFor } from './keyboard/askedFor'
 import { createCover } from './keyboard/cover'
 import { guardPresses } from './keyboard/guardPresses'
+import { keepCaret } from './keyboard/keepCaret'
 import { createKeyboard } from './keyboard/keyboard'
 import { watchWriting } from './keyboard/watchWriting'
 import { moveInSteps } from './look/moveInSteps'
@@ -118,6 +119,7 @@ createProjectPage({ state, projectActs, taskActs, savedAccess, invoke })
 createSyncRow({ state, invoke })
 followProjectSkills({ state, invoke })
 createSchedulePage({ state, projectActs, taskActs, scheduleActs, writing, invoke })
+keepCaret()
 createKeyboard({ state })
 holdRunsWhileWriting({ state, invoke })
 

@@ -1,7 +1,5 @@
 import { giveKeyboard } from './guardPresses'
-import { GONE_MS, isFree } from './whoHasIt'
-
-const CONTROLS = 'button, input, select, textarea, summary'
+import { CONTROLS, GONE_MS, isFree } from './whoHasIt'
 
 /**
  * Draws a place anew, and leaves the keyboard with the control that has it, although a row that moves lets go of it.

@@ -4,6 +4,9 @@ export const GONE_MS = 50
 /** After a letter, the user is in the middle of a sentence for this long. */
 export const WRITING_MS = 1000
 
+/** What takes keys for itself. A link takes no letters, and the thread around it is still scrolled by key. */
+export const CONTROLS = 'button, input, select, textarea, summary'
+
 /** A dialog, a menu or another page lies over the chat: no key is meant for what is below. */
 export const isCovered = () =>
   document.querySelector('dialog:modal, :popover-open, .page-view') !== null
