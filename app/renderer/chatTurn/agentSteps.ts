@@ -156,6 +156,7 @@ export const createAgentSteps = ({
     if (result.ok && result.kind === 'connectorSetup') {
       const setUp = () => runConnectorSetup(conversationId, result.setup)
       const status = await showChat(conversationId, setUp)
+      // No step answers this card, so the main process is told here that it is over.
       await invoke(IPC.Conversations.Get, { conversationId, isSetUp: true })
       return { status }
     }

@@ -104,11 +104,10 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
   credentialForm.addEventListener('submit', (event) => {
     event.preventDefault()
     void actHere(event, async () => {
-      const { activeElement } = document
+      const isStillThere = asOf(() => document.activeElement)
       const isSaved = await save()
       // The next one begins with its name, and not with its password. The user may have gone on there already.
-      const isStillThere = document.activeElement === activeElement
-      if (isSaved && isStillThere && !isTyped()) credentialNameInput.focus()
+      if (isSaved && isStillThere() && !isTyped()) credentialNameInput.focus()
     })
   })
   credentialCancelBtn.addEventListener('click', (event) => actHere(event, async () => show(null)))
