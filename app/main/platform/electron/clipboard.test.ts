@@ -19,3 +19,10 @@ test.each([
   const content = expect.objectContaining({ 'text/plain': row.pasted })
   expect(write).toHaveBeenLastCalledWith([{ content }])
 })
+
+test('a password that the user had copied comes back without getting into histories', async () => {
+  await electronClipboard.writeText('hunter2')
+  const mark = 'electron application/osclipboard;format="CanIncludeInClipboardHistory"'
+  const content = expect.objectContaining({ 'text/plain': 'hunter2', [mark]: expect.any(Blob) })
+  expect(write).toHaveBeenLastCalledWith([{ content }])
+})

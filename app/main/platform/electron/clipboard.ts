@@ -15,15 +15,17 @@ const MARKS =
 const withSystemLineEnds = (text: string) =>
   process.platform === 'win32' ? text.replace(/\r?\n/g, '\r\n') : text
 
+const writeMarked = (text: string) => {
+  const marks = Object.entries(MARKS).map(([format, content]) => [
+    `electron application/osclipboard;format="${format}"`,
+    new Blob([content]),
+  ])
+  return clipboard.write([new ClipboardItem({ 'text/plain': text, ...Object.fromEntries(marks) })])
+}
+
 export const electronClipboard: Clipboard = {
   readText: () => clipboard.readText(),
-  writeText: (text) => clipboard.writeText(text),
-  writeConcealedText: (text) => {
-    const marks = Object.entries(MARKS).map(([format, content]) => [
-      `electron application/osclipboard;format="${format}"`,
-      new Blob([content]),
-    ])
-    const item = { 'text/plain': withSystemLineEnds(text), ...Object.fromEntries(marks) }
-    return clipboard.write([new ClipboardItem(item)])
-  },
+  // What the user had copied comes back so. Histories have it, unless it was a password that was kept out of them.
+  writeText: (text) => (text ? writeMarked(text) : clipboard.writeText(text)),
+  writeConcealedText: (text) => writeMarked(withSystemLineEnds(text)),
 }
