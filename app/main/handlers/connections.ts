@@ -1,4 +1,6 @@
 import { IPC } from '../../shared/ipc'
+import { ownAddress } from '../connections/connection/address'
+import { shownAddress, withAddress } from '../connections/connection/keysInAddress'
 import { CONNECTION_GONE, type Connectors } from '../connections/connectors'
 import type { Account } from '../program/account'
 import type { Connections } from '../program/connections'
@@ -93,10 +95,14 @@ export const handleConnections = (dependencies: Dependencies) => {
   })
 }
 
-/** The whole definition of an API can have many megabytes. */
-const asRow = ({ ops, ...row }: Awaited<ReturnType<Connectors['listAll']>>[number]) => ({
-  ...row,
-  ops: ops.map(({ id, summary }) => ({ id, summary })),
-})
+/** The whole definition of an API can have many megabytes, and its address may hold a key. */
+const asRow = (connection: Awaited<ReturnType<Connectors['listAll']>>[number]) => {
+  const { ops, ...row } = connection
+  const address = ownAddress(connection)
+  return {
+    ...withAddress(row, address, shownAddress(address)),
+    ops: ops.map(({ id, summary }) => ({ id, summary })),
+  }
+}
 
 const NOT_IN_PROJECT = { ok: false, error: 'That connection is no longer in a project.' } as const

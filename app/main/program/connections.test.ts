@@ -79,10 +79,13 @@ test('somebody signs in to a server in the browser, and uses it until signing ou
 
 test('a key is sent to its API, and is nowhere else', async () => {
   const key = 'marked-key/1'
-  const api_base_url = await serve(({ headers, url }, response) => {
+  const server = await serve(({ headers, url }, response) => {
     response.end(`${url} with ${headers.authorization}`)
   })
-  const def = { ...todoDraft, api_base_url }
+  // Some services give everybody an address of their own, and a definition repeats it.
+  const api_base_url = `${server}/markedK3yZ9qW7xT2vB5nM8`
+  const api_spec = { ...Object(todoDraft.api_spec), servers: [{ url: api_base_url }] }
+  const def = { ...todoDraft, api_base_url, api_spec }
   const worked = { ok: true, status: 200, output: expect.stringContaining('with Bearer ••••') }
   expect(await ask('tryDraft', { def, key })).toMatchObject(worked)
   const { ref } = await ask('save', { type: 'api', def, key: 'marked-key/0' })
@@ -95,8 +98,8 @@ test('a key is sent to its API, and is nowhere else', async () => {
     grants: [],
     projects: [],
   })
-  expect(await ask('remove', { id: ref })).toEqual({ removed: true })
   expect(await findPlaces('marked')).toEqual([])
+  expect(await ask('remove', { id: ref })).toEqual({ removed: true })
 })
 
 test('a server is saved into a project of the account, and changed there', async () => {

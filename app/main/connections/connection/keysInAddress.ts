@@ -1,4 +1,5 @@
 import { parseAddress } from '../../../shared/address'
+import { changeTexts } from '../../../shared/changeTexts'
 import { MASK, maskKeys, SHORTEST_SECRET } from '../../platform/keysInTexts'
 
 /** "api_key", "exaApiKey", "access_token", and not "keywords". */
@@ -35,6 +36,10 @@ export const shownAddress = (address: string) => {
   const { origin, pathname, search, hash } = url
   return origin + maskKeys(pathname + search + hash, keys)
 }
+
+/** What is said of a connection, with another address in the place of its own. */
+export const withAddress = <Said extends object>(said: Said, before: string, after: string) =>
+  before === after ? said : changeTexts(said, (text) => (text === before ? after : text))
 
 /** Whether an address was only shown, and lacks the key that it had. */
 export const lacksKey = (address: string) =>

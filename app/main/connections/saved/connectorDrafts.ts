@@ -1,4 +1,6 @@
 import { ownServerUrl } from '../../../shared/address'
+import { changeTexts } from '../../../shared/changeTexts'
+import { asRecord } from '../../../shared/isRecord'
 import {
   type ApiDraft,
   ApiDraftSchema,
@@ -7,7 +9,7 @@ import {
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
 import { personalApi } from '../connection/connectionRecords'
-import { keysInAddress, lacksKey } from '../connection/keysInAddress'
+import { keysInAddress, lacksKey, shownAddress } from '../connection/keysInAddress'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
 import type { SavedApi, SavedMcp } from './connectorsContent'
 
@@ -25,7 +27,7 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
     auth: api.api_auth,
     auth_param: api.api_auth_param || null,
     auth_help: api.api_auth_help || null,
-    spec: api.api_spec,
+    spec: withShownServers(api.api_spec),
     source_urls: api.api_source_urls,
     notes: api.api_source_notes || null,
     at: Date.now(),
@@ -66,6 +68,12 @@ const isWhole = (address: string) => {
 const hasKeyInQuery = (address: string) => {
   const { origin, search } = new URL(address)
   return keysInAddress(origin + search).length > 0
+}
+
+/** A definition repeats the address of its API, perhaps with a key. No call reads it there. */
+const withShownServers = (spec: unknown) => {
+  const { servers } = asRecord(spec)
+  return servers ? { ...asRecord(spec), servers: changeTexts(servers, shownAddress) } : spec
 }
 
 const named = (givenName: string, givenDescription: string) => {
