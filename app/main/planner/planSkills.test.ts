@@ -73,6 +73,11 @@ test.each([
   },
   { platform: 'win32', front: { app: 'VelmoLink', title: 'Chat', ours: true }, terms: ['windows'] },
   { platform: 'linux', front: { app: 'Files', title: '', ours: false }, terms: ['linux', 'Files'] },
+  {
+    platform: 'linux',
+    front: { app: 'Firefox', title: 'Your code is 482913 - Mail', ours: false },
+    terms: ['linux', 'Firefox'],
+  },
   { platform: 'haiku', front: null, terms: [] },
 ])('$platform with $front.app in front gives $terms', ({ platform, front, terms }) => {
   expect(contextTerms(platform, front)).toEqual(terms)

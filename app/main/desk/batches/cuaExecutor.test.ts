@@ -314,6 +314,14 @@ test.each([
   },
 )
 
+test('the log knows no code in the title of the window for the keys', async () => {
+  const front = windowOf('Firefox', 7, 'Your code is 482913 - Mail')
+  const { runCuaActions, logged } = setUp({ front })
+  await runCuaActions('chat', [TYPE], { focusApp: 'Firefox' })
+  expect(logged['cua.focusBeforeType']).toMatchObject({ ok: true, focusApp: 'Firefox' })
+  expect(JSON.stringify(logged)).not.toContain('482913')
+})
+
 test('a look at the screen that fails is no failed action', async () => {
   const probe = async () => {
     throw new Error('the display has gone')

@@ -4,6 +4,7 @@ import type { InputController, SeenScreen } from '../../input/inputController'
 import { createTurnCheck, RunAborted, type TurnTaking } from '../../input/turnTaking'
 import type { BatchOptions, BatchResult } from '../../runParts/desk'
 import { summarizeError } from '../../state/debugLog'
+import { createModelTextLog } from '../../state/secretPatterns'
 import { createBatchGates, type GateDependencies, type GateOptions } from './batchGates'
 import { plan, type SettleSpan, settle } from './screenSettle'
 
@@ -50,7 +51,7 @@ export const createCuaExecutor = ({
     monitor,
     getMainWindow,
     assertTurn,
-    debug,
+    debug: createModelTextLog(debug),
   })
   let lastProbeMs: number | undefined
 
