@@ -31,7 +31,9 @@ await page.evaluate(`
 /** All that the page was told since the last time. */
 const takeReceived = async () => {
   input.keyTap('escape')
-  await waitUntil('the last key has arrived', () => page.evaluate(`received.includes('Escape')`))
+  await waitUntil('the last key has come up', () =>
+    page.evaluate(`received.includes('Escape') && !held.has('Escape')`),
+  )
   expect(await page.evaluate('[...held]')).toEqual([])
   const received = await page.evaluate<string[]>('received.splice(0)')
   return received.slice(0, -1)
