@@ -14,10 +14,7 @@ export const actHere = async (event: Event, act: () => Promise<unknown>) => {
   if (!isFree()) return
   if (control.isConnected) return giveKeyboard(control)
   const [nearest] = around.filter(({ place }) => place.isConnected).flatMap(controlsNear)
-  if (!nearest) return
-  // Pressed twice, a button of one entry would do the same to the next.
-  if (nearest.title && nearest.title === control.title) passKeyboardOn(nearest)
-  else giveKeyboard(nearest)
+  if (nearest) passKeyboardOn(nearest)
 }
 
 /** What a control lies in, and where in it. */

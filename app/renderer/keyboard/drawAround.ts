@@ -1,4 +1,4 @@
-import { giveKeyboard } from './guardPresses'
+import { giveKeyboard, passKeyboardOn } from './guardPresses'
 import { CONTROLS, GONE_MS, isFree } from './whoHasIt'
 
 /**
@@ -29,7 +29,7 @@ export const drawAround = (place: Element, draw: () => void) => {
   setTimeout(() => {
     const controls = controlsIn(place)
     const now = controls[Math.min(at, controls.length - 1)]
-    if (now && isFree()) giveKeyboard(now)
+    if (now && isFree()) passKeyboardOn(now)
   }, GONE_MS)
 }
 const controlsIn = (place: Element) => [...place.querySelectorAll<HTMLElement>(CONTROLS)]

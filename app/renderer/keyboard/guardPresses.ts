@@ -3,8 +3,8 @@ import { type Change, changeOf, findPlaces, nameOf, type Place, pressableAt } fr
 import { isLetter, isTextField, WRITING_MS } from './whoHasIt'
 
 /**
- * Marks for a moment what has come by itself, has moved, or was given the keyboard of what is gone. The style sheet lets
- * no pointer reach the first two. What has moved can still be pressed by key.
+ * Marks for a moment what has come by itself, has moved, or would take the second press of a key that was meant for
+ * something else. The style sheet lets no pointer reach the first two. What has moved can still be pressed by key.
  */
 const MARK = 'data-just'
 type News = Change | 'given'
@@ -21,10 +21,13 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
   const look = () => {
     const before = places
     places = findPlaces()
-    if (isAskedFor()) return
     for (const [control, place] of places) {
-      const news = changeOf(before.get(control), place)
-      if (news && !isScrolled(control)) hold(control, news)
+      const known = before.get(control)
+      const news = changeOf(known, place)
+      if (!news || isScrolled(control)) continue
+      if (!isAskedFor()) hold(control, news)
+      // Pressed twice by key, a button would also do what the first press has turned it into.
+      else if (known && news === 'come' && control.matches(':focus')) hold(control, 'given')
     }
   }
   /** What is being scrolled. All that moves and comes in it does so by the user's own hand. */

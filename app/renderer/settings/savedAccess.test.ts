@@ -78,6 +78,7 @@ test('a connection gets its key or sign-in, is tried and left, whatever is synce
   await nextAddress()
   await notes.getByRole('button', { name: 'Cancel' }).press('Enter')
   await hasKeyboard(notes.getByRole('button', { name: 'Sign in' }))
+  await takesPresses(page)
   await press('Return')
   await notes.getByText('Waiting for your browser…').waitFor()
   await agreeAs('ann')(await nextAddress())
