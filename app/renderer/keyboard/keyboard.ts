@@ -22,14 +22,14 @@ export const createKeyboard = ({ state }: Dependencies) => {
     document.activeElement !== chatInput && isTextField(document.activeElement)
 
   /** Gives the keyboard to the open question, unless words in the field answer it, or are being written. */
-  const give = () => {
+  const give = ({ isCalledUp = false } = {}) => {
     const hasWords = state.draft.value.text.trim() !== ''
     const isForField = hasWords && (state.card.value?.note || document.activeElement === chatInput)
     const option = decisionPanel.querySelector<HTMLElement>('[data-default]')
     if (isForField || !option) giveKeyboard(chatInput)
-    // A key that is pressed twice for something else would answer the question of a chat turn, and run its plan.
-    else if (state.busy.value) passKeyboardOn(option)
-    else giveKeyboard(option)
+    else if (isCalledUp) giveKeyboard(option)
+    // A key that is pressed twice for something else would answer the question: run a plan, or delete a chat.
+    else passKeyboardOn(option)
   }
   const announceCard = () => {
     const title = decisionPanel.querySelector('#decisionTitle')
@@ -38,9 +38,9 @@ export const createKeyboard = ({ state }: Dependencies) => {
     if (title && !isNoticed && !state.error.value) announce(title.textContent)
   }
   /** Waits until everything that has changed is shown. */
-  const giveIf = (mayTake: () => boolean) =>
+  const giveIf = (mayTake: () => boolean, how?: Parameters<typeof give>[0]) =>
     queueMicrotask(() => {
-      if (!isCovered() && mayTake()) give()
+      if (!isCovered() && mayTake()) give(how)
     })
 
   effect(() => {
@@ -50,7 +50,8 @@ export const createKeyboard = ({ state }: Dependencies) => {
   })
   effect(() => {
     if (!state.card.value) return
-    giveIf(() => !isInOtherField())
+    // Outside of a chat turn only the user asks for one: whether a chat is to be deleted.
+    giveIf(() => !isInOtherField(), { isCalledUp: !state.busy.peek() })
     // Where the keyboard stays elsewhere, a screen reader would not notice the question.
     queueMicrotask(announceCard)
   })
