@@ -4,6 +4,7 @@ import type { OverlayRunState } from '../../shared/records/overlayRunState'
 import type { Plan } from '../../shared/records/plan'
 import { examplePlan, exampleStep } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
+import { inOneMoment } from '../../testing/page/inOneMoment'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 import { waitUntil } from '../../testing/waitUntil'
@@ -125,3 +126,19 @@ test.each<State>([
     await expect.poll(() => page.evaluate(`Math.floor(${unused})`)).toBe(0)
   },
 )
+
+test('a double click on "Resume now" is over before clicks go through the window', async () => {
+  let resumes = 0
+  pages.handle(IPC.Turn.ResumeNow, () => {
+    resumes++
+    return { ok: true as const }
+  })
+  overlay.setTurnState('human', { timeoutMs: 5000 })
+  await inOneMoment(page, async () => {
+    await page.getByRole('button', { name: 'Resume now' }).dblclick()
+    // The main process answers in order.
+    await page.evaluate(`desktopAgent.invoke('${IPC.Settings.Get}')`)
+    expect(resumes).toBe(0)
+  })
+  await waitUntil('the agent goes on', () => resumes)
+})
