@@ -7,6 +7,7 @@ import { findBarriers } from '../../testing/page/findBarriers'
 import { inOneMoment } from '../../testing/page/inOneMoment'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
+import { takesPresses } from '../../testing/page/takesPresses'
 import { waitUntil } from '../../testing/waitUntil'
 
 const { shell, stores, open, openPage, nextStep, end } = await startMainPage()
@@ -134,8 +135,11 @@ test('a double click on "Resume now" is over before clicks go through the window
     return { ok: true as const }
   })
   overlay.setTurnState('human', { timeoutMs: 5000 })
+  const resume = page.getByRole('button', { name: 'Resume now' })
+  await resume.waitFor()
+  await takesPresses(page)
   await inOneMoment(page, async () => {
-    await page.getByRole('button', { name: 'Resume now' }).dblclick()
+    await resume.dblclick()
     // The main process answers in order.
     await page.evaluate(`desktopAgent.invoke('${IPC.Settings.Get}')`)
     expect(resumes).toBe(0)
