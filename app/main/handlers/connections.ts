@@ -1,6 +1,6 @@
 import { IPC } from '../../shared/ipc'
 import { ownAddress } from '../connections/connection/address'
-import { shownAddress, withAddress } from '../connections/connection/keysInAddress'
+import { replaceAddress, shownAddress } from '../connections/connection/keysInAddress'
 import { CONNECTION_GONE, type Connectors } from '../connections/connectors'
 import type { Account } from '../program/account'
 import type { Connections } from '../program/connections'
@@ -100,7 +100,7 @@ const asRow = (connection: Awaited<ReturnType<Connectors['listAll']>>[number]) =
   const { ops, ...row } = connection
   const address = ownAddress(connection)
   return {
-    ...withAddress(row, address, shownAddress(address)),
+    ...replaceAddress(row, address, shownAddress(address)),
     ops: ops.map(({ id, summary }) => ({ id, summary })),
   }
 }

@@ -5,8 +5,9 @@ import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
 import { createMind, type Minds } from '../../testing/mind'
 import { startModelService } from '../../testing/modelService/modelService'
 import { notesDraft, todoDraft } from '../../testing/openConnectors'
+import { sendGoal } from '../../testing/page/sendGoal'
 import { startAgentProgram } from '../../testing/program/startAgentProgram'
-import { actUntil, waitUntil } from '../../testing/waitUntil'
+import { waitUntil } from '../../testing/waitUntil'
 
 const minds: Minds = {}
 const service = await startModelService(createMind(minds))
@@ -46,13 +47,7 @@ const connect = JSON.stringify({
 const GOAL = 'Plan my day'
 const send = async () => {
   await button('New chat').click()
-  const field = getPage().getByRole('textbox', { name: 'Message' })
-  await field.fill(GOAL)
-  await actUntil(
-    'it is sent',
-    () => field.press('Enter'),
-    async () => !(await field.inputValue()),
-  )
+  await sendGoal(getPage(), GOAL)
 }
 const stopPlanning = async () => {
   let isAsked = false

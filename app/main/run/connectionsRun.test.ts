@@ -4,10 +4,11 @@ import { IPC } from '../../shared/ipc'
 import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
 import { createMind, type Minds, markStep } from '../../testing/mind'
 import { CHANGES, notesDraft, READS, todoDraft } from '../../testing/openConnectors'
+import { sendGoal } from '../../testing/page/sendGoal'
 import { startAgentProgram } from '../../testing/program/startAgentProgram'
 import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
-import { actUntil, waitUntil } from '../../testing/waitUntil'
+import { waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
 
 const minds: Minds = {}
@@ -32,14 +33,7 @@ const thread = () => getPage().getByRole('log')
 /** Types a goal, and runs the plan for it. */
 const run = async (goal: string, drive: Minds['drive']) => {
   minds.drive = drive
-  const field = getPage().getByRole('textbox', { name: 'Message' })
-  await field.fill(goal)
-  // While a new chat still opens, the words stay where they are.
-  await actUntil(
-    'it is sent',
-    () => field.press('Enter'),
-    async () => !(await field.inputValue()),
-  )
+  await sendGoal(getPage(), goal)
   await button('Run this plan').click()
 }
 /** Answers the card that asks for something. */

@@ -37,8 +37,8 @@ export const shownAddress = (address: string) => {
   return origin + maskKeys(pathname + search + hash, keys)
 }
 
-/** What is said of a connection, with another address in the place of its own. */
-export const withAddress = <Said extends object>(said: Said, before: string, after: string) =>
+/** Puts another address into all that is said of a connection. */
+export const replaceAddress = <Said extends object>(said: Said, before: string, after: string) =>
   before === after ? said : changeTexts(said, (text) => (text === before ? after : text))
 
 /** Whether an address was only shown, and lacks the key that it had. */
