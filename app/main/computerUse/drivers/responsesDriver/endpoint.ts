@@ -26,9 +26,10 @@ export const resolveModel = (settings: Settings) => {
   const defaultModel = defaultModelForProvider(provider)
   // The hosted service has names of its own for its models.
   if (provider === 'velmolink') return defaultModel
-  const isOffered = (chosen: string) =>
-    provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen)
-  return chosenModels(settings).find(isOffered) ?? defaultModel
+  const [chosen = defaultModel] = chosenModels(settings)
+  const isOffered = provider === 'meta' || cuaLegacyComputerTool || !isPreview(chosen)
+  // The one that the user chats with may not be able to use a computer.
+  return isOffered ? chosen : defaultModel
 }
 
 export const isPreview = (model: string) => /preview/i.test(model)
