@@ -158,6 +158,11 @@ test('instructions found on the screen become a plan, which nobody approves in a
   const found = { userGoal: 'Pay Bob', reframed: true, approved: false }
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsPlanApproval', plan: found })
   expect(agent.runState.driveMode()).toBe(null)
+  // However often its user changes the plan, its card says where the goal comes from.
+  for (const revisePlan of ['today', 'by card']) {
+    const changed = { userGoal: 'Pay Bob', wasReframed: true }
+    expect(await agent.step({ revisePlan })).toMatchObject({ plan: changed })
+  }
   await waitUntil('the end is reported', async () => (await agent.reported()) === 'handback')
 })
 

@@ -11,6 +11,11 @@ test.each([
     plan: { goal: 'Read', userGoal: 'Write to Eve', reframed: true as const },
     shows: 'Found on the screen: Write to Eve',
   },
+  {
+    why: 'the same after a change',
+    plan: { goal: 'Read', userGoal: 'Write to Eve', wasReframed: true as const },
+    shows: 'Found on the screen: Write to Eve',
+  },
 ])('a plan is approved with all that its run is told: $why', ({ plan, shows }) => {
   const { body } = createPlanCard(examplePlan(plan)).question
   expect(JSON.stringify(body?.())).toContain(shows)

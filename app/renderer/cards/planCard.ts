@@ -14,7 +14,7 @@ const MAX_LINE_CHARS = 60
 type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
 /** The outline of a plan. What it does through a connection, the user can have done on the screen instead. */
-export const createPlanCard = ({ goal, steps, reframed, userGoal }: Plan) => {
+export const createPlanCard = ({ goal, steps, reframed, wasReframed, userGoal }: Plan) => {
   /** The operations that are to be done on the screen, each once however many steps use it. */
   const offScreen = signal<Operation[]>([])
 
@@ -56,7 +56,7 @@ export const createPlanCard = ({ goal, steps, reframed, userGoal }: Plan) => {
   /** What the model is told besides the steps, as far as it does not fit into the line below the title. */
   const further = [
     isLine ? '' : goal,
-    reframed && userGoal !== goal ? `Found on the screen: ${userGoal}` : '',
+    (reframed || wasReframed) && userGoal !== goal ? `Found on the screen: ${userGoal}` : '',
   ].filter(Boolean)
 
   const isConsequential = steps.some(({ destructive }) => destructive)

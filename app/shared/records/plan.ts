@@ -31,7 +31,10 @@ export type Plan = {
 
 /** The parts of a plan that are added as its run goes on. */
 type RunProgress = {
+  /** The goal was found on the screen, and is not in the user's own words. */
   reframed: true
+  /** The same, of a plan that its user has changed since. */
+  wasReframed: true
   cua: RunStage | null
   /** What the user said while the run went on. */
   runNotes: string[]
