@@ -17,6 +17,7 @@ export const createMarkStepDone =
 export const advanceStep = ({ plan, addLine, emitStatus, debug }: Parts, reported: number) => {
   const { steps } = plan
   const number = clamp(roundHalfUp(reported), 1, steps.length)
+  for (const step of steps) if (step.status === 'active') step.status = 'pending'
   for (const step of steps.slice(0, number)) if (step.status !== 'blocked') step.status = 'done'
   const [reached, next] = steps.slice(number - 1)
   if (next && next.status !== 'blocked') next.status = 'active'
