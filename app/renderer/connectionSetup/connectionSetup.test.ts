@@ -115,6 +115,22 @@ test('an API whose definition names no host is asked for its address', async () 
   await button('Not now').click()
 })
 
+test('nothing is saved without the change that its user has written', async () => {
+  await askFor({ name: 'Todo', notes: 'My tasks' })
+  const change = card.getByLabel('Something to change?')
+  await change.fill('Never delete anything')
+  await button('Save').click()
+  await card.getByText('Your change is not part of it yet').waitFor()
+  const answerDraft = service.disturb('POST /api/connectors/draft', 'late')
+  await change.press('Enter')
+  await button('Drafting…').waitFor()
+  await button('Save').click()
+  await card.getByText('Velmo is still drafting your change').waitFor()
+  answerDraft()
+  await button('Draft again').waitFor()
+  await button('Not now').click()
+})
+
 test('a saved key does not follow its connection to another host', async () => {
   const { address, calls } = await startPets()
   const [pets] = await listOwn()

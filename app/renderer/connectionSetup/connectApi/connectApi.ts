@@ -32,6 +32,8 @@ export const createConnectApi = (parts: SetupParts) => {
     const save = async () => {
       const shown = card.value
       const parts = apiCardPartsToSave(shown)
+      if (shown.isDrafting) return { error: STILL_DRAFTING }
+      if (shown.correction.trim()) return { error: NOT_DRAFTED }
       if (lacksKeyPlace(shown)) return { error: NO_KEY_PLACE }
       if (parts.length > 0 && lacksKey(shown)) return { error: NO_KEY }
       const answer = await saveApi(shown, invoke)
@@ -58,6 +60,9 @@ export const createConnectApi = (parts: SetupParts) => {
   }
 }
 
+const STILL_DRAFTING = 'Velmo is still drafting your change. Save it once it is there.'
+const NOT_DRAFTED =
+  'Your change is not part of it yet. Choose "Draft again" first, or delete what you wrote under "Something to change?".'
 const NO_KEY = "Add your key first - Velmo can't call it without one."
 const NO_KEY_PLACE =
   'Velmo doesn\'t know where this API takes its key. Write that under "Something to change?", and draft again.'
