@@ -50,13 +50,16 @@ test('a file is found by its name as it reads on the screen, unless two read ali
   const { home, userDataPath } = await makeFiles()
   const folder = join(home, 'Büro'.normalize('NFD'))
   await mkdir(folder)
-  for (const name of ['Shot at 9.41\u202fAM.png', 'two\u00a0notes', 'two\u202fnotes']) {
+  const fromWord = 'Ann’s plan –  draft.docx'
+  for (const name of ['Shot at 9.41\u202fAM.png', fromWord, 'two\u00a0notes', 'two\u202fnotes']) {
     await writeFile(join(folder, name), '')
   }
   const operation = operationWith('application/json', { image })
   const fill = (image: string) =>
     withFiles(operation, { body: { image } }, { userDataPath, read: true })
-  expect(await fill('~/Büro/Shot at 9.41 AM.png')).toMatchObject({ files: [{ size: 0 }] })
+  for (const name of ['Shot at 9.41 AM.png', "Ann's plan - draft.docx"]) {
+    expect(await fill(`~/Büro/${name}`)).toMatchObject({ files: [{ size: 0 }] })
+  }
   expect(await fill('~/Büro/two notes')).toEqual({
     error: 'body.image: there is no file at ~/Büro/two notes',
   })
