@@ -33,6 +33,8 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     settingsError: HTMLElement,
   })
   const provider = signal('')
+  /** What was typed for each provider. No other one may get it, in place of its own. */
+  const typedKeys = new Map<string, string>()
   const tell = (error: string) => showText(settingsError, error)
 
   effect(() => {
@@ -46,7 +48,10 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     apiKeyInput.placeholder = row.placeholder
   })
   providerSelect.addEventListener('change', () => {
+    typedKeys.set(provider.value, apiKeyInput.value)
     provider.value = providerSelect.value
+    emptySecret(apiKeyInput)
+    apiKeyInput.value = typedKeys.get(provider.value) ?? ''
   })
 
   const read = (): SettingsChange => {
@@ -75,6 +80,7 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     anthropicBaseUrlInput.value = settings.value.anthropicBaseUrl
     velmoBaseUrlInput.value = settings.value.velmoBaseUrl
     emptySecret(apiKeyInput)
+    typedKeys.clear()
     tell('')
   }
   return { fill }
