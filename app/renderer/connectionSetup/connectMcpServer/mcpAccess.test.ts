@@ -31,6 +31,11 @@ test.each<{ what: string; card: McpCard; auth: string; tools?: false; signsIn?: 
     signsIn: true,
   },
   { what: 'a saved one without a key', card: saved('none'), auth: 'none' },
+  {
+    what: 'a saved one whose key is to be sent in another way',
+    card: { ...saved('bearer'), auth: 'header' },
+    auth: 'header',
+  },
   { what: 'a saved one with a sign-in', card: saved('oauth'), auth: 'oauth' },
   {
     what: 'a saved one whose sign-in has ended',

@@ -24,13 +24,14 @@ export const hasToSignIn = (card: McpCard) => {
 /** What the user has yet to type before the server can be asked. Empty when that is all there. */
 export const missingAccess = (card: McpCard) => {
   if (!isWebAddress(card.url)) return connectorError({ error: 'mcp_server_url_invalid' })
-  const isNamed = card.auth !== 'header' || card.authParam.trim()
-  return typedServerKey(card) && !isNamed ? NO_HEADER : ''
+  return authToSave(card) === 'header' && !card.authParam.trim() ? NO_HEADER : ''
 }
 const NO_HEADER = 'Type the name of the header in which the server takes the key.'
 
 /** How the connection gets in once it is saved. */
 export const authToSave = (card: McpCard) => {
   if (signInOf(card)) return 'oauth'
-  return typedServerKey(card) ? card.auth : savedAuth(card)
+  // A saved key may be sent in another way from now on.
+  const hasSavedKey = card.auth !== 'oauth' && ['bearer', 'header'].includes(savedAuth(card))
+  return typedServerKey(card) || hasSavedKey ? card.auth : savedAuth(card)
 }
