@@ -71,6 +71,12 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
     await page.locator('#scheduleProjectSelect').selectOption({ label })
     await editor.getByText(`Saved as a task in your project “${label}”`).waitFor()
   }
+  const ends = page.locator('#scheduleEndsSelect')
+  await ends.selectOption('on')
+  await button('Schedule').last().click()
+  await editor.getByText('Choose the date on which it ends.').waitFor()
+  await ends.selectOption('never')
+
   await page.locator('#scheduleRepeatSelect').selectOption('once')
   await page.locator('#scheduleDateInput').fill('2020-01-01')
   await editor.getByText('No upcoming runs').waitFor()

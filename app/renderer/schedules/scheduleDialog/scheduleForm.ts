@@ -38,6 +38,7 @@ export const createScheduleForm = ({ invoke }: { invoke: DesktopAgent['invoke'] 
   const read = (): Edit => ({
     task: taskForm.read(),
     preset: timingForm.read(),
+    lacksEnd: timingForm.lacksEnd(),
     active: fields.scheduleActiveToggle.checked,
   })
   return { show, read }

@@ -64,9 +64,12 @@ export const createTimingForm = ({ onChange }: { onChange: () => void }) => {
     })
   }
 
+  /** A date that is typed only in part counts as none. */
+  const lacksEnd = () => !scheduleEndsDateRow.hidden && !scheduleEndsDateInput.value
+
   scheduleTiming.addEventListener('change', () => {
     showRows()
     onChange()
   })
-  return { show, read }
+  return { show, read, lacksEnd }
 }
