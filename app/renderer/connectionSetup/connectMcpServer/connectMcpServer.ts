@@ -4,7 +4,7 @@ import { asRefusal } from '../../mainProcess/refusals'
 import { choiceText, createAskUntilSaved, type Setup, type SetupParts } from '../askUntilSaved'
 import { createOperationLists } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
+import { authToSave, listedTools, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import { createMcpActs } from './mcpActs'
 import type { McpCard } from './mcpCard'
 import { buildMcpCardBody } from './mcpCardBody'
@@ -28,6 +28,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
       if (!shown.description.trim()) return { error: NO_DESCRIPTION }
       const missing = missingAccess(shown)
       if (missing) return { error: missing }
+      if (shown.auth === 'oauth' && authToSave(shown) !== 'oauth') return { error: NOT_SIGNED_IN }
       const def = mcpDefFromCard(shown)
       const answer = await invoke(IPC.Connectors.Save, {
         type: 'mcp',
@@ -58,6 +59,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
 }
 
 const NOT_CONNECTED = "Connect first, so Velmo can see the server's tools."
+const NOT_SIGNED_IN = 'Sign in first, or choose another way in.'
 const NO_DESCRIPTION = 'Say in a sentence when Velmo should use it.'
 const CHECK_NEW = "Connect to see the server's tools, then tick the ones Velmo may use"
 const CHECK_CHANGE = 'Here it is as saved. Tick what Velmo may use, then save it over the old one.'
