@@ -48,7 +48,7 @@ const detail = page.getByRole('textbox', { name: 'Details' })
 const { press, type } = desktop
 const button = (name: string) => page.getByRole('button', { name, exact: true })
 
-test('half-written feedback stays while the chat is read again, and after another goal', async () => {
+test('half-given answers stay while the chat is read again, and after another goal', async () => {
   await button('Not really').click()
   await type('Too')
   await button('Other').press('Enter')
@@ -72,6 +72,7 @@ test('half-written feedback stays while the chat is read again, and after anothe
   await thread.getByRole('group', { name: 'Did Velmo help?' }).waitFor()
   await button('Not really').click()
   expect(await detail.inputValue()).toBe('Too slow for me!')
+  expect(await page.getByRole('checkbox', { name: 'Invoices' }).isChecked()).toBe(false)
 })
 
 test('the instructions of a skill open and close under the keyboard', async () => {
@@ -86,9 +87,9 @@ test('what a run has learned is kept, and what was answered is never asked again
   await page.getByRole('checkbox', { name: '<img' }).press('Space')
   await button('Keep').focus()
   await press('Return')
-  await thread.getByText('Saved 2 facts.').waitFor()
+  await thread.getByText('Saved 1 fact.').waitFor()
   const facts = await userMemory.list(owner)
-  expect(facts.map(({ text }) => text).sort()).toEqual([texts[0], texts[2]])
+  expect(facts.map(({ text }) => text)).toEqual([texts[2]])
 
   service.disturb('POST /api/learned-skills', { status: 500 })
   const save = button(`Save to Project: ${project.project_name}`)

@@ -5,7 +5,7 @@ import type { DesktopAgent } from '../../../shared/ipc'
 import { drawAround } from '../../keyboard/drawAround'
 import type { PageState } from '../../pageState'
 import type { AskingCard } from './askingCard'
-import { createFactsCard } from './factsCard'
+import { createFactsCard, newRejections } from './factsCard'
 import { createFeedbackCard, newComplaint } from './feedbackCard'
 import { openQuestions } from './openQuestions'
 import { createSkillCard } from './skillCard'
@@ -28,18 +28,20 @@ export const createAfterRunCards = ({ state, invoke }: Dependencies) => {
     return {}
   })
 
-  /** What the user has begun to write about each run, for when they are back in its chat. */
-  const complaints: Record<string, ReturnType<typeof newComplaint>> = {}
+  const newAnswers = () => ({ unticked: newRejections(), complaint: newComplaint() })
+  /** What the user has begun to answer about each run, for when they are back in its chat. */
+  const begun: Record<string, ReturnType<typeof newAnswers>> = {}
 
   effect(() => {
     const cards = shown.value
     const conversationId = openChatId.value
     if (conversationId && runId.value && plan.value) {
       const { facts, skill, feedback } = openQuestions(plan.value, isSignedIn.value)
-      if (facts) cards.facts ??= createFactsCard({ conversationId, facts, invoke })
+      const answers = begun[runId.value] ?? newAnswers()
+      begun[runId.value] = answers
+      const { unticked, complaint } = answers
+      if (facts) cards.facts ??= createFactsCard({ conversationId, facts, unticked, invoke })
       if (skill) cards.skill ??= createSkillCard({ conversationId, skill, invoke })
-      const complaint = complaints[runId.value] ?? newComplaint()
-      complaints[runId.value] = complaint
       if (feedback) cards.feedback ??= createFeedbackCard({ conversationId, complaint, invoke })
     }
     const list = [cards.facts, cards.skill, cards.feedback].map((card) => card?.() ?? nothing)
