@@ -1,3 +1,4 @@
+import type { ScheduleRow } from '../../shared/records/schedule'
 import { momentText } from '../look/dates'
 
 const MINUTE_MS = 60_000
@@ -12,3 +13,11 @@ export const formatCountdown = (ms: number) => {
 }
 
 export const formatScheduleMoment = (iso: string) => momentText(Date.parse(iso))
+
+/** The time zone that a schedule's times are meant in, where the clocks here show others, as on a journey. */
+export const zoneElsewhere = ({ timezone, nextRunAt }: ScheduleRow) => {
+  if (!timezone || !nextRunAt) return null
+  const next = new Date(nextRunAt)
+  const isSameHere = next.toLocaleString('en', { timeZone: timezone }) === next.toLocaleString('en')
+  return isSameHere ? null : timezone.replaceAll('_', ' ')
+}
