@@ -22,7 +22,10 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     apiKeyHint: HTMLElement,
     apiKeyInput: HTMLInputElement,
   })
-  const { restingSchedules } = findElements({ restingSchedules: HTMLElement })
+  const { restingAccount, restingSchedules } = findElements({
+    restingAccount: HTMLElement,
+    restingSchedules: HTMLElement,
+  })
   const { openaiBaseUrlInput, anthropicBaseUrlInput, velmoBaseUrlInput } = findElements({
     openaiBaseUrlInput: HTMLInputElement,
     anthropicBaseUrlInput: HTMLInputElement,
@@ -41,6 +44,7 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     const hasKey = settings.value?.providersWithKey.includes(provider.value) ?? false
     const row = keyRow(provider.value, hasKey)
     apiKeyRow.hidden = !row
+    restingAccount.hidden = !row || !settings.value?.velmoSignedIn
     restingSchedules.hidden = !row || !scheduleState.value.rows.some(({ active }) => active)
     if (!row) return
     apiKeyLabel.textContent = row.label
