@@ -7,14 +7,14 @@ import { emptySecret } from './emptySecret'
 import { keyRow } from './keyRow'
 
 type Dependencies = {
-  state: Pick<PageState, 'settings' | 'scheduleState'>
+  state: Pick<PageState, 'settings' | 'scheduleState' | 'account'>
   /** The keyring may ask for its password first. `isTypedStill` tells later whether the form holds the same. */
   save: (change: SettingsChange, isTypedStill: () => boolean) => Promise<void>
 }
 
 /** Whose models are asked, with which key and at which address. One button saves all of it. */
 export const createProviderForm = ({ state, save }: Dependencies) => {
-  const { settings, scheduleState } = state
+  const { settings, scheduleState, account } = state
   const { providerSelect, apiKeyRow, apiKeyLabel, apiKeyHint, apiKeyInput } = findElements({
     providerSelect: HTMLSelectElement,
     apiKeyRow: HTMLElement,
@@ -44,7 +44,7 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     const hasKey = settings.value?.providersWithKey.includes(provider.value) ?? false
     const row = keyRow(provider.value, hasKey)
     apiKeyRow.hidden = !row
-    restingAccount.hidden = !row || !settings.value?.velmoSignedIn
+    restingAccount.hidden = !row || !account.value.signedIn
     restingSchedules.hidden = !row || !scheduleState.value.rows.some(({ active }) => active)
     if (!row) return
     apiKeyLabel.textContent = row.label

@@ -108,15 +108,22 @@ test('a key stays with its provider, and whoever has no account can go back to t
   await lock.waitFor({ state: 'hidden' })
 })
 
-test('whoever has schedules reads that they rest with a key of their own', async () => {
+test('whoever has an account reads what rests there with a key of their own', async () => {
   const rests = page.getByText('Your schedules rest meanwhile')
+  const keeps = page.getByText('Your account keeps its own chats')
   await openSettings()
-  expect(await rests.isVisible()).toBe(false)
+  for (const note of [rests, keeps]) expect(await note.isVisible()).toBe(false)
+  await press('Escape')
+  await isClosed()
+  await settings.setApiKey('velmolink', 'key-of-ann')
+  await openSettings()
+  await keeps.waitFor()
   const state = { enabled: false, rows: [exampleScheduleRow()] }
   shell.pages.tell(IPC.Events.ScheduleState, state)
   await rests.waitFor()
   await provider.selectOption('velmolink')
-  await rests.waitFor({ state: 'hidden' })
+  for (const note of [rests, keeps]) await note.waitFor({ state: 'hidden' })
+  await settings.setApiKey('velmolink', '')
   await press('Escape')
   await isClosed()
 })
