@@ -10,6 +10,13 @@ export const withoutHidden = (text: string) => text.replace(HIDDEN, '')
 export const withoutHiddenTexts = <Value>(value: Value): Value =>
   JSON.parse(withoutHidden(JSON.stringify(value)))
 
+/**
+ * Takes out the tags alone, with which somebody can write to models behind any text. Whatever else a document has in it is
+ * still there when it is given back. The flag of Wales is a black one with six tags.
+ */
+export const withoutTags = (text: string) =>
+  text.replace(/(?<!\u{1F3F4}[\u{E0020}-\u{E007E}]{0,5})[\u{E0000}-\u{E007F}]/gu, '')
+
 /** What somebody else wrote, for a sentence around it: without the marks that would turn the order of its other words. */
 export const withoutTurns = (text: string) => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
 

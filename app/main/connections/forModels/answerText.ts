@@ -1,3 +1,4 @@
+import { withoutTags } from '../../../shared/hiddenCharacters'
 import { oneLine } from '../../../shared/oneLine'
 import { maskAnswer } from '../../platform/keysInTexts'
 import { sizeLabel } from './sizeLabel'
@@ -17,7 +18,7 @@ type Words = {
 /** The words of a service as a model reads them, between two lines that nothing in them can imitate. */
 export const answerText = ({ lead, text, keys, bytes }: Words) => {
   // Masked first: of a key that is cut, the rest would stay.
-  const masked = maskAnswer(text, keys)
+  const masked = maskAnswer(withoutTags(text), keys)
   const size = bytes === undefined ? '' : `, ${sizeLabel(bytes)} in all`
   const shown =
     masked.length > MAX_RESULT_CHARS
