@@ -131,11 +131,11 @@ test('what fails is told to the model and to the user, and leaves no secret in t
   expect(JSON.stringify(debug.mock.calls)).not.toContain('k1')
   const lines = (await readPlan())?.steps[0]?.activities
   expect(lines?.map(({ label, status }) => `${status} ${label}`)).toEqual([
-    'done openUrl shop.test?key=k1',
+    'failed openUrl shop.test?key=k1',
     `failed openUrl: ${error}`,
-    `done openUrl ${words}`,
+    `failed openUrl ${words}`,
     `failed openUrl: "${words}" is no address.`,
-    'done newTab',
+    'failed newTab',
     'failed newTab: There are no keys.',
   ])
 })

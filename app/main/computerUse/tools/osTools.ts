@@ -74,12 +74,15 @@ export const createOsTools = (parts: Parts) => {
     if (redirect) return { ok: false, output: redirect }
 
     const label = describeFunctionCall(name, action)
-    addLine({ kind: 'tool', label, status: 'done' })
+    const line = addLine({ kind: 'tool', label, status: 'done' })
     emitStatus(label, TURN_ETA_SECONDS)
     const result = await operate(action)
     const error = result.ok ? null : loggedError(result.error, action)
     debug('cua.functionCall', { name, ok: true, executed: result.ok, error })
-    if (!result.ok) return fail(result.error || 'action failed')
+    if (!result.ok) {
+      line.status = 'failed'
+      return fail(result.error || 'action failed')
+    }
     const finding = action.type === 'launchApp' ? launchFinding(action.appName, result.verify) : ''
     return { ok: true, output: `${result.log || `${name} completed`}${finding}` }
   }
