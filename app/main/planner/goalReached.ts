@@ -7,6 +7,7 @@ import { isStop } from '../modelAccess/modelErrors'
 import type { Run } from '../runParts/run'
 import { summarizeError } from '../state/debugLog'
 import { runGoal, stepRundown } from '../state/memory/conversationMemory'
+import { lineForModels } from '../state/plan/deeds'
 
 /** The newest lines of a run say how it ended. */
 const MAX_LINES = 40
@@ -69,8 +70,9 @@ const VerdictSchema = z.object({ reached: z.boolean(), missing: z.string().optio
 const describeEnd = ({ plan, message }: Ended) => {
   const lines = plan.steps.flatMap(({ activities }) =>
     activities.flatMap(({ kind, label, status, isDeed }) => {
-      if (kind !== 'tool') return []
-      if (status === 'done') return `- ${label}`
+      // The user may have done the rest at a card.
+      if (kind !== 'tool' && !isDeed) return []
+      if (status === 'done') return `- ${lineForModels(label)}`
       return isDeed ? `- ${label} (may have been done all the same)` : []
     }),
   )
@@ -78,7 +80,7 @@ const describeEnd = ({ plan, message }: Ended) => {
     [
       `The goal: ${runGoal(plan)}`,
       stepRundown(plan),
-      mayHaveActed(plan) ? 'What the agent did:' : 'The agent has changed nothing on the computer:',
+      mayHaveActed(plan) ? 'What was done:' : 'The agent has changed nothing on the computer:',
       lines.slice(-MAX_LINES).join('\n') || '(nothing)',
       `Its last words: ${message}`,
       'Return the JSON now.',

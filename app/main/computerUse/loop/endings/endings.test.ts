@@ -9,6 +9,7 @@ import type {
 import { exampleConnectors } from '../../../../testing/runs/exampleConnectors'
 import { startRun } from '../../../../testing/runs/startRun'
 import { apiError } from '../../../modelAccess/modelErrors'
+import type { Run } from '../../../runParts/run'
 
 const clickAt = (x: number) => ({
   actions: [{ type: 'click' as const, button: 'left' as const, x, y: 0 }],
@@ -182,19 +183,25 @@ test.each<{ what: string; reply: ModelAnswer; failedIndex?: number; hasActed: bo
   expect(says).toBe(!hasActed)
 })
 
+/** Judges each end alike, and keeps what it was told of it. */
+const judgeThat = (
+  reached: boolean,
+  read: string[],
+): Pick<Run['models'], 'requestStructuredJson'> => ({
+  requestStructuredJson: async ({ schema, userText }) => {
+    read.push(userText)
+    const obj = { reached }
+    return { ok: true, data: schema.parse(obj), obj, raw: '', repaired: false }
+  },
+})
+
 test('nobody reads that nothing was changed by a call that may have gone through', async () => {
   const call = async () => ({ ok: false, status: 504, ms: 7, label: '', output: 'HTTP 504' })
   const read: string[] = []
   const run = await startRun([{ calls: [callApi] }, 'I do not know.', 'I cannot find out.'], {
     settings: { autonomousMode: true },
     parts: {
-      models: {
-        requestStructuredJson: async ({ schema, userText }) => {
-          read.push(userText)
-          const obj = { reached: false }
-          return { ok: true, data: schema.parse(obj), obj, raw: '', repaired: false }
-        },
-      },
+      models: judgeThat(false, read),
       user: { connectors: exampleConnectors({ call }) },
     },
   })
@@ -202,6 +209,17 @@ test('nobody reads that nothing was changed by a call that may have gone through
   read.push(...run.chat.read().messages.map(({ text }) => text))
   expect(read.join()).toContain('(may have been done all the same)')
   expect(read.join()).not.toMatch(/Nothing was|has changed nothing/)
+})
+
+test('what the user has done at a card counts when a run is judged', async () => {
+  const read: string[] = []
+  const signIn = { calls: [{ name: 'requestCredential', args: { service: 'GitHub' } }] }
+  const run = await startRun([signIn, 'You are signed in.'], {
+    parts: { models: judgeThat(true, read) },
+  })
+  await run.drive()
+  expect(await run.drive()).toMatchObject({ outcome: 'done' })
+  expect(read).toEqual([expect.stringContaining('- The user signed in to GitHub\n')])
 })
 
 test.each([
