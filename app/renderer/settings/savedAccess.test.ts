@@ -198,9 +198,17 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   await name.focus()
   await type('shop', 'Tab', 'Tab', 'ann', 'Tab', 'marked-3', 'Return')
   await dialog.getByText('shop · ann').waitFor()
+  // Added once more, it gets a new password, unless that is for another account.
+  await type('shop', 'Tab', 'Tab', 'bob', 'Tab', 'marked-4', 'Return')
+  await dialog.getByRole('alert').getByText('"shop" is already saved, for ann.').waitFor()
+  await dialog.getByRole('textbox', { name: 'Username' }).fill('')
+  await password.press('Enter')
+  await expect.poll(() => password.inputValue()).toBe('')
+  await dialog.getByText('shop · ann').waitFor()
+  expect((await stores.credentials.read(owner, 'shop'))?.value).toBe('marked-4')
   await page.evaluate(() => {
     for (const command of ['undo', 'redo']) while (document.execCommand(command));
   })
   expect(await password.inputValue()).toBe('')
-  expect(desktop.findOnDisk('marked-1', 'marked-2', 'marked-3')).toEqual([])
+  expect(desktop.findOnDisk('marked-1', 'marked-2', 'marked-3', 'marked-4')).toEqual([])
 })

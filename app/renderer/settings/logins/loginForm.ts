@@ -60,13 +60,16 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
   /** Answers whether the login is saved. */
   const save = async () => {
     const login = read()
-    const missing = missingIn(login, edited.value)
-    tell(missing)
-    if (missing) return false
+    const known = edited.value
+    const others = state.credentials.value?.entries ?? []
+    const refusal = missingIn(login, known) || (known ? '' : takenBy(login, others))
+    tell(refusal)
+    if (refusal) return false
     const isTypedStill = asTyped()
     credentialSaveBtn.disabled = true
     try {
-      await invoke(IPC.Credentials.Save, { id: edited.value?.id ?? null, ...login })
+      const draft = known ? { id: known.id, ...login } : { id: null, ...onlyFilled(login) }
+      await invoke(IPC.Credentials.Save, draft)
       // The user may be typing the next one.
       if (isTypedStill()) show(null)
       await refreshCredentials()
@@ -133,8 +136,23 @@ const KEEP_SECRET = 'New password - leave blank to keep the current one'
 const ADD_FIRST = 'Add the login that you have typed first, or empty its fields.'
 const UPDATE_FIRST = 'Update this login first, or cancel the change.'
 
-type Typed = { name: string; secret: string }
+type Typed = { name: string; site: string; username: string; secret: string }
 const missingIn = ({ name, secret }: Typed, known: Credential | null) => {
   if (!name) return 'A name is required.'
   return known || secret ? '' : 'A password is required.'
 }
+
+/** Added under a name that is there already, a login renews that one. The password of another account would be lost. */
+const takenBy = ({ name, username }: Typed, entries: Credential[]) => {
+  const isSameName = (entry: Credential) => entry.name.toLowerCase() === name.toLowerCase()
+  const known = entries.find((entry) => entry.kind === 'login' && isSameName(entry))
+  const isOther = known?.username && username && known.username !== username
+  if (!isOther) return ''
+  return `"${known.name}" is already saved, for ${known.username}. Choose another name, or edit that login.`
+}
+/** What is left out stays as it was in a login that is renewed. */
+const onlyFilled = ({ site, username, ...login }: Typed) => ({
+  ...login,
+  site: site || undefined,
+  username: username || undefined,
+})
