@@ -3,7 +3,7 @@ import { asOf } from '../../../shared/asOf'
 import type { DesktopAgent } from '../../../shared/ipc'
 import type { Choices } from '../operationList'
 import { connectorError } from '../outcomeWords'
-import { type ApiCard, changedParts, drafted } from './apiCard'
+import { type ApiCard, changedParts, drafted, withNewerChanges } from './apiCard'
 import { apiCardPrevious } from './apiDefinition'
 import type { Drafting } from './drafting'
 import { tryApi } from './tryApi'
@@ -32,9 +32,13 @@ export const createApiActs = (card: Signal<ApiCard>, { draft, invoke }: Dependen
     const wanted = correction.trim()
     if (!wanted || isDrafting) return
     change({ corrections: [...corrections, wanted], correction: '', isDrafting: true })
-    const answer = await draft(card.value, apiCardPrevious(card.value))
+    const asked = card.value
+    const answer = await draft(asked, apiCardPrevious(asked))
     change({ isDrafting: false })
-    if (answer.ok) return change({ ...drafted(answer.draft, card.value), error: '' })
+    if (answer.ok) {
+      const news = drafted(answer.draft, card.value)
+      return change({ ...withNewerChanges(news, asked, card.value), error: '' })
+    }
     // The words are there again, to be sent once more.
     const written = card.value.correction || wanted
     change({ corrections, correction: written, error: connectorError(answer) })

@@ -69,6 +69,30 @@ export const drafted = (
   parts: partsOf(draft, takenNames),
 })
 
+/** A new draft, with what the user has changed since they asked for it: the service cannot know of that. */
+export const withNewerChanges = (
+  news: ReturnType<typeof drafted>,
+  asked: ApiCard,
+  now: ApiCard,
+) => {
+  const newer = (field: 'name' | 'description' | 'baseUrl') =>
+    now[field] === asked[field] ? news[field] : now[field]
+  const before = new Set(asked.parts.flatMap(({ ops }) => ops))
+  const chosen = now.parts.flatMap(({ ops }) => ops).filter((operation) => !before.has(operation))
+  const withChoices = (operation: ApiOperation) => {
+    const { enabled, effect } =
+      chosen.find(({ detail }) => detail === operation.detail) ?? operation
+    return { ...operation, enabled: enabled && !operation.problem, effect }
+  }
+  return {
+    ...news,
+    name: newer('name'),
+    description: newer('description'),
+    baseUrl: newer('baseUrl'),
+    parts: news.parts.map((part) => ({ ...part, ops: part.ops.map(withChoices) })),
+  }
+}
+
 /** Each has a name of its own: the user can choose another one only for the first. */
 const partsOf = (draft: DraftedApi, takenNames: string[]) => {
   const taken = [...takenNames]

@@ -97,6 +97,25 @@ test('a change that could not be drafted can be sent again', async () => {
   expect(asked).toEqual([['Also close tasks'], ['Also close tasks']])
 })
 
+test('what the user changes while a draft is on its way stays changed', async () => {
+  const card = signal(cardFor({ api_spec: specOf(READS) }))
+  const { promise, resolve: answer } = withResolvers<{ ok: true; draft: DraftedApi }>()
+  const acts = createApiActs(card, { draft: () => promise, invoke: () => Promise.reject() })
+  acts.change({ correction: 'Also close tasks', name: 'Mine' })
+  const drafting = acts.draftAgain()
+  acts.change({ description: 'For my tasks' })
+  acts.choose(0, 0, { enabled: false })
+  const paths = { '/': { get: READS, post: { ...READS, operationId: 'close' } } }
+  const draft = { ...todoDraft, api_name: 'Tasks', api_spec: { paths } }
+  answer({ ok: true, draft: DraftedApiSchema.parse(draft) })
+  await drafting
+  expect(card.value).toMatchObject({
+    name: 'Tasks',
+    description: 'For my tasks',
+    parts: [{ ops: [{ enabled: false }, { enabled: true }] }],
+  })
+})
+
 test.each([
   { what: 'a new connection', card: cardFor({}), lacks: true },
   { what: 'one without a key', card: cardFor({ api_auth: 'none' }), lacks: false },
