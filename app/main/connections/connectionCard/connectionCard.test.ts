@@ -275,6 +275,8 @@ test('what was saved for a server is not used at another address', async () => {
   expect(await fetchTools(account, { ...list, url })).toMatchObject({
     tools: [{ name: 'saved_key' }, {}],
   })
+  const inHeader = { ...list, url, auth: 'header', authParam: 'X-Key' }
+  expect(await fetchTools(account, inHeader)).toMatchObject({ kind: 'auth' })
   expect(await fetchTools(account, { ...list, url: elsewhere })).toMatchObject({
     kind: 'auth',
     signIn: true,

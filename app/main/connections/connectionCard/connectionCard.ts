@@ -73,7 +73,7 @@ export const createConnectionCard = ({
     const full = await inFull(account, wanted.ref, wanted)
     const { ref, signInId, key, url, previous, ...auth } = full
     if (ref && !key && !signInId) {
-      return connectors.fetchToolsFor({ ...account, ref, url, previous })
+      return connectors.fetchToolsFor({ ...account, ref, url, previous, ...auth })
     }
     if (!signInId) return connectors.fetchMcpTools({ url, key, previous, ...auth })
     const server = { kind: 'mcp' as const, host: hostOf(url) }

@@ -4,7 +4,7 @@ import type { SignInAnswer } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
 import { signInErrorText } from '../connectionWords'
 import { type Choices, changedOperations } from '../operationList'
-import { hasToSignIn, missingAccess, signInOf, typedServerKey } from './mcpAccess'
+import { authToSave, hasToSignIn, missingAccess, signInOf, typedServerKey } from './mcpAccess'
 import type { McpCard } from './mcpCard'
 import { choicesOf } from './mcpDefinition'
 import { afterListing, afterRefusal } from './toolAnswers'
@@ -29,14 +29,13 @@ export const createMcpActs = (
     const asked = card.value
     const missing = missingAccess(asked)
     if (missing) return change({ error: missing })
-    const { url, auth, authParam, existing } = asked
-    const key = typedServerKey(asked)
+    const { url, authParam, existing } = asked
     change({ isConnecting: true })
     const answer = await invoke(IPC.Connectors.FetchTools, {
       url,
-      auth: key ? auth : 'none',
+      auth: authToSave(asked),
       authParam,
-      key,
+      key: typedServerKey(asked),
       signInId: signInOf(asked)?.id ?? null,
       ref: existing?.ref ?? null,
       previous: choicesOf(asked),

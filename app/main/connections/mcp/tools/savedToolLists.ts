@@ -1,8 +1,9 @@
+import { takesKey } from '../../../../shared/definitions'
 import { asRecord } from '../../../../shared/isRecord'
 import type { RefetchedTools, ToolList } from '../../../../shared/records/toolList'
 import type { VelmoProjects } from '../../../projects/velmoProjects'
 import type { Debug } from '../../../state/debugLog'
-import { needsKey } from '../../connection/auth'
+import { type Auth, needsKey } from '../../connection/auth'
 import type { McpConnection, OperationSummary } from '../../connection/connection'
 import type { AccountScope, ConnectionLists } from '../../connectionLists/connectionLists'
 import type { SavedKeys } from '../../saved/savedKeys'
@@ -46,18 +47,23 @@ export const createSavedToolLists = ({
     return toolLists.listMcpTools({ url, headers: headersFor(owner, server, key), previous })
   }
 
-  /** The user may have changed the address on the card to `url`. Another server gets nothing that was saved. */
+  /**
+   * The user may have changed the address on the card to `url`. Another server gets nothing that was saved. The same one
+   * gets the saved key in the way that they have chosen there.
+   */
   const fetchToolsFor = async ({
     previous,
     url,
+    auth = '',
+    authParam = null,
     ...wanted
-  }: OfConnection & { previous: unknown; url?: string }): Promise<ToolList> => {
+  }: OfConnection & { previous: unknown; url?: string } & Partial<Auth>): Promise<ToolList> => {
     const server = await findServer(wanted)
     if (!server) return { ok: false, error: 'That MCP server is no longer available.' }
     const isElsewhere = url !== undefined && url !== server.url
     return isElsewhere
       ? toolLists.fetchMcpTools({ url, auth: 'none', authParam: null, key: null, previous })
-      : listTools(wanted.owner, server, previous)
+      : listTools(wanted.owner, takesKey(auth) ? { ...server, auth, authParam } : server, previous)
   }
 
   /** Reads also the tools that its author has switched off: they must not come back as new ones. */
