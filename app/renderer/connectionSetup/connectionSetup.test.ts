@@ -222,6 +222,8 @@ test('a server is connected by a sign-in, which is renewed on the card once it h
     await rm(opened, { force: true })
     await button(`Sign in to ${host}`).click()
     await card.getByText('Finish signing in').waitFor()
+    await button('Save').click()
+    await card.getByText(/^(Connect|Sign in) first/).waitFor()
     await signInAsAnn(
       await waitUntil('the browser', () => readFile(opened, 'utf8').catch(() => null)),
     )

@@ -28,7 +28,8 @@ export const createConnectMcpServer = (parts: SetupParts) => {
       if (!shown.description.trim()) return { error: NO_DESCRIPTION }
       const missing = missingAccess(shown)
       if (missing) return { error: missing }
-      if (shown.auth === 'oauth' && authToSave(shown) !== 'oauth') return { error: NOT_SIGNED_IN }
+      const lacksSignIn = shown.auth === 'oauth' && authToSave(shown) !== 'oauth'
+      if (lacksSignIn || shown.isSigningIn) return { error: NOT_SIGNED_IN }
       const def = mcpDefFromCard(shown)
       const answer = await invoke(IPC.Connectors.Save, {
         type: 'mcp',
