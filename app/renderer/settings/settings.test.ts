@@ -216,8 +216,13 @@ test('what was typed and left is saved by no later Save, and is not the model in
   await model.waitFor({ state: 'hidden' })
   await page.getByTitle('Model').click()
   expect(await model.inputValue()).toBe('')
-  await press('Escape')
-  await model.waitFor({ state: 'hidden' })
+  await model.fill('llama-3')
+  await press('Return')
+  const refusal = page.getByText('OpenAI has no "llama-3". Velmo uses gpt-')
+  await refusal.waitFor()
+  await page.getByTitle('Model').click()
+  await page.getByRole('button', { name: 'gpt-5.5' }).click()
+  await refusal.waitFor({ state: 'hidden' })
 })
 
 test('everybody can use each of the tabs', async () => {
