@@ -72,7 +72,8 @@ export const createPlanCard = ({ goal, steps, reframed, wasReframed, userGoal }:
       { value: 'run-always', label: "Run, and don't ask me again" },
       { value: false, label: 'Not now', isEscape: true },
     ],
-    note: { placeholder: REVISE_PLACEHOLDER },
+    // Nobody who has just written a change wants the plan without it.
+    note: { placeholder: REVISE_PLACEHOLDER, goesAlong: 'if new' },
   }
   return { question, offScreen }
 }

@@ -17,8 +17,8 @@ export type Question<Value = unknown> = {
   note?: {
     placeholder: string
     sendLabel?: string
-    /** Whoever picks the default option sends along what they have written. */
-    goesAlong?: boolean
+    /** Whoever picks an option to go on sends along what they have written, or what is new since the question. */
+    goesAlong?: boolean | 'if new'
   }
   /** Nobody may be there to answer. New credits then pick the default option. */
   continuesOnCredits?: boolean

@@ -170,6 +170,25 @@ test.each(['Hello', 'Hi'])(
   },
 )
 
+test('no plan is run without the change that was just written', async () => {
+  const answer = await begin('Send the invoice')
+  answer(planCard)
+  await card.getByRole('button', { name: 'Run this plan' }).waitFor()
+  await field.fill('By mail')
+  await press('Tab')
+  await card.getByRole('button', { name: "Run, and don't ask me again" }).click()
+  const change = await nextStep()
+  expect(change.step).toMatchObject({ revisePlan: 'By mail' })
+  // The change is in the field again, and the user can do without it.
+  change.answer({ ...planCard, revisionStopped: 'By mail' })
+  await page.getByText('Stopped before changing the plan.').waitFor()
+  await card.getByRole('button', { name: 'Run this plan' }).click()
+  const run = await nextStep()
+  expect(run.step).toMatchObject({ approvePlan: true })
+  run.answer({ ok: true, kind: 'done' })
+  await field.fill('')
+})
+
 const route: StepRoute = {
   connector: 'api:1',
   operation: 'send',
