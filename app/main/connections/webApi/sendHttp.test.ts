@@ -119,6 +119,17 @@ test('a model reads the start of an answer without end', async () => {
   )
 })
 
+test.each([
+  { charset: 'ISO-8859-1', bytes: Buffer.from('Müller', 'latin1') },
+  { charset: '"utf-16le"', bytes: Buffer.from('Müller', 'utf16le') },
+  { charset: 'ISO-8859-1', bytes: Buffer.from('Müller') },
+  { charset: 'unheard-of', bytes: Buffer.from('Müller') },
+])('names arrive whole that a service sends as $charset', async ({ charset, bytes }) => {
+  const headers = { 'content-type': `text/csv; charset=${charset}` }
+  const url = await serve((_, response) => response.writeHead(200, headers).end(bytes))
+  expect(await sendHttp(request(url))).toMatchObject({ text: 'Müller' })
+})
+
 test('of a picture a model reads that it is one', async () => {
   const url = await serve((_, response) => {
     response.setHeader('content-type', 'image/png').end(Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 0]))

@@ -102,8 +102,21 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
     if (bytes > MAX_RESPONSE_BYTES) break
     kept.push(chunk)
   }
-  const text = new TextDecoder().decode(Buffer.concat(kept))
+  const mediaType = headers.get('content-type') ?? 'data'
+  const text = decode(Buffer.concat(kept), mediaType)
   // A model could make nothing of a picture or an archive, and would have to read much of it.
   const isData = text.includes('\0')
-  return { text: isData ? `[${headers.get('content-type') ?? 'data'}]` : text, bytes }
+  return { text: isData ? `[${mediaType}]` : text, bytes }
+}
+
+/** Older services write in other character sets than UTF-8, and say so. Some say so and write in UTF-8. */
+const decode = (bytes: Buffer, mediaType: string) => {
+  const text = new TextDecoder().decode(bytes)
+  const [, charset] = /charset="?([\w-]+)/i.exec(mediaType) ?? []
+  if (charset === undefined || !/[\0\uFFFD]/.test(text)) return text
+  try {
+    return new TextDecoder(charset).decode(bytes)
+  } catch {
+    return text
+  }
 }
