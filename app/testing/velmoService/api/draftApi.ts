@@ -55,7 +55,9 @@ const importedFrom = async (url: string) => {
     definition['x-velmo-effect'] = method === 'GET' ? 'read' : 'write'
     definition['x-velmo-enabled'] = true
   }
-  return { api_base_url: api_spec.servers[0].url, api_spec, source: 'import' }
+  // Many leave the address out, which is then their own.
+  const api_base_url = api_spec.servers?.[0]?.url ?? new URL(url).origin
+  return { api_base_url, api_spec, source: 'import' }
 }
 const operation = (operationId: string, summary: string, effect: 'read' | 'write') => ({
   operationId,
