@@ -30,6 +30,8 @@ test.each([
   [{ required: ['constructor'] }, {}, ['args.constructor is required']],
   [{ const: { a: 1 } }, { a: 2 }, ['args must be {"a":1}']],
   [{ type: 'string', enum: [2, true] }, '2', []],
+  [{ type: 'integer', enum: ['1', '2'] }, 2, []],
+  [{ type: 'integer', enum: ['1', '2'] }, 3, ['args must be one of "1", "2"']],
   [{ items: { type: 'integer' } }, ['12345678901234567890', '12'], ['args[1] must be integer']],
   [{ type: ['string', 'null'] }, 1, ['args must be string or null']],
   [{ anyOf: [content, priority] }, true, ['args does not match any allowed shape']],
@@ -61,6 +63,16 @@ test.each([
     'a name that a pattern may allow',
     { patternProperties: { '^x-': {} }, additionalProperties: false },
     { 'x-a': 1 },
+  ],
+  [
+    'a name that another schema may bring along',
+    { allOf: [{ properties: { a: content } }], additionalProperties: false },
+    { a: 'Milk' },
+  ],
+  [
+    'items whose choices stand beside their list',
+    { type: 'array', items: content, enum: ['a', 'b'] },
+    ['b', 'a'],
   ],
   [
     'items behind those with schemas of their own',

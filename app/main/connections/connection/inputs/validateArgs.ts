@@ -47,12 +47,15 @@ function* findProblems(schema: unknown, value: unknown, place: string): Generato
 function* findChoiceProblems(schema: Schema, value: unknown, place: string) {
   const { type, enum: allowed, const: only } = schema
   const given = JSON.stringify(value)
-  // In YAML a 2 or a "true" without quotation marks is no text, also where only texts are allowed.
-  const isMeant = (one: unknown) => type === 'string' && String(one) === value
+  const text = typeof value === 'object' ? null : String(value)
+  // Many definitions have a 2 or a true where only texts are allowed, or a "2" where only numbers are.
+  const isMeant = (one: unknown) => type !== undefined && String(one) === text
   // A service may allow a hundred thousand texts, and each value of a list is compared with them.
   const isGiven = (one: unknown) =>
     one === value || (typeof one === 'object' ? JSON.stringify(one) === given : isMeant(one))
-  if (Array.isArray(allowed) && !allowed.some(isGiven)) {
+  // Beside a list, some have the choices for its items.
+  const isForValue = type !== 'array' || [allowed].flat().some(Array.isArray)
+  if (Array.isArray(allowed) && isForValue && !allowed.some(isGiven)) {
     yield `${place} must be one of ${allowed.map((one) => JSON.stringify(one)).join(', ')}`
   }
   if ('const' in schema && !isGiven(only)) yield `${place} must be ${JSON.stringify(only)}`
@@ -65,7 +68,9 @@ function* findMemberProblems(schema: Schema, value: Record<string, unknown>, pla
     const isReadOnly = asRecord(lookUp(properties, name)).readOnly === true
     if (!Object.hasOwn(value, name) && !isReadOnly) yield `${place}.${name} is required`
   }
-  const isClosed = schema.additionalProperties === false && !schema.patternProperties
+  // What `allOf` brings along can be given as well.
+  const isClosed =
+    schema.additionalProperties === false && !schema.patternProperties && !schema.allOf
   for (const [name, member] of Object.entries(value)) {
     if (Object.hasOwn(properties, name)) {
       yield* findProblems(properties[name], member, `${place}.${name}`)
