@@ -101,6 +101,7 @@ export const createAgent = (dependencies: Dependencies) => {
   const driving = createDriving({
     runState,
     turn,
+    writing,
     mainWindow,
     pages,
     settleScreen: desk.settleScreen,
