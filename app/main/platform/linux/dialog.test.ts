@@ -57,6 +57,34 @@ test('a press that was begun before the box came does not answer it', async () =
   expect(performance.now() - start).toBeGreaterThan(500)
 })
 
+test('a key that is pressed twice to answer a box presses nothing below it', async () => {
+  const { window, page } = await openWindow(
+    'below',
+    '<button autofocus onclick="this.textContent++">0</button>',
+  )
+  const answer = showMessageBox(window, question('above'))
+  await waitForWindow('above')
+  await answerAfter('above', answer, 'xdotool', 'key', 'Return', 'sleep', '0.3', 'key', 'Return')
+  await waitForWindow('below')
+  // Keys arrive in order.
+  await page.evaluate(() => {
+    document.addEventListener('keydown', ({ key }) => {
+      document.title = key
+    })
+  })
+  await actUntil(
+    'the page gets keys',
+    () => ask('xdotool', 'key', 'x'),
+    async () => (await page.title()) === 'x',
+  )
+  expect(await page.textContent('button')).toBe('0')
+  await actUntil(
+    'the button can be pressed',
+    () => ask('xdotool', 'key', 'Return'),
+    async () => (await page.textContent('button')) !== '0',
+  )
+})
+
 test('several boxes wait side by side, each with the window that it belongs to', async () => {
   const { window } = await openWindow('parent', '')
   const id = await ask('xdotool', 'getactivewindow')

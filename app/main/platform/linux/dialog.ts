@@ -1,6 +1,7 @@
 import type { BoxParent, Dialog, MessageBoxOptions } from '../menus'
 import { startGtkProgram } from './gtk/gtkProgram'
 import type { BoxOrder } from './gtk/messageBox'
+import type { LinuxWindow } from './windows/browserWindow'
 
 type Dependencies = {
   /** Path of the program that shows one message box. */
@@ -10,7 +11,7 @@ type Dependencies = {
 /** Message boxes. One that cannot be shown is answered as if the user had dismissed it. */
 export const createDialog = ({ program }: Dependencies): Dialog => ({
   showMessageBox: async (...given: [BoxParent, MessageBoxOptions] | [MessageBoxOptions]) => {
-    const [options, window] = given.length === 2 ? [given[1], given[0]] : given
+    const [options, window] = given.length === 2 ? [given[1], given[0] as LinuxWindow] : given
     // The first button is usually the one that agrees.
     const { buttons = ['OK'], defaultId = 0, cancelId = buttons.length - 1 } = options
     // Some desktops hide a box together with its minimized window.
@@ -21,6 +22,7 @@ export const createDialog = ({ program }: Dependencies): Dialog => ({
     })
     box.tell({ ...options, buttons, defaultId, parent })
     await box.ended
+    window?.ignoreSecondPress()
     return { response }
   },
 })

@@ -97,7 +97,7 @@ test('Alt opens it, keys choose in it, and the page gets none but its focus and 
   await press('Alt_L')
   await becomesOpen()
   await press('Down', 'Up', 'Up', 'Right', 'Left', 'o')
-  await press('Return')
+  await press('Return', 'Return')
   await becomesClicked('Options')
   expect(await page.evaluate('keys')).toEqual(['Alt', 'Alt'])
   await press('3')

@@ -46,5 +46,10 @@ export const createPageMenu = ({
     else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) evaluate('toggleMenu()')
   }
   const script: PageScript = { path: scriptPath, gives: 'toMenu', receive, world: 'menu' }
-  return { script, show, isOpen: () => isOpen }
+  return {
+    script,
+    show,
+    isOpen: () => isOpen,
+    ignoreSecondPress: () => evaluate('ignoreSecondPress()'),
+  }
 }

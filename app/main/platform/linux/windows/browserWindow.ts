@@ -27,6 +27,8 @@ export type LinuxWindow = BrowserWindow & {
   close(): boolean
   /** To be called after each change of the application menu. */
   showMenu(): void
+  /** To be called when a key has been pressed that closes what lies over the window. */
+  ignoreSecondPress(): void
   /** Keeps all input from the page until `unblock` was called as often. */
   block(): void
   unblock(): void
@@ -202,6 +204,7 @@ export const createBrowserWindow = ({
     once: events.once.bind(events),
     close,
     showMenu: () => view?.menu.show(),
+    ignoreSecondPress: () => view?.menu.ignoreSecondPress(),
     block: input.block,
     unblock: input.unblock,
   }

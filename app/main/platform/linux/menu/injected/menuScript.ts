@@ -18,9 +18,21 @@ type Border = {
   toMenu: (message: string) => void
   showMenu: (lines: MenuLine[]) => void
   toggleMenu: () => void
+  /** To be called when a key has been pressed that closes what lies over the page. */
+  ignoreSecondPress: () => void
 }
 const border = globalThis as unknown as Border
 const tell = (message: MenuMessage) => border.toMenu(JSON.stringify(message))
+
+/** Nobody begins anything else so soon after a press. */
+const SECOND_PRESS_MS = 500
+/** When a key closed the menu, or a box over the page. Pressed twice, it would answer a card that waits below. */
+let closedAt = Number.NEGATIVE_INFINITY
+const ignoreSecondPress = () => {
+  closedAt = performance.now()
+}
+const isSecondPress = ({ key, timeStamp }: KeyboardEvent) =>
+  ['Enter', ' ', 'Escape'].includes(key) && timeStamp - closedAt < SECOND_PRESS_MS
 
 let menu: MenuLine[] = []
 const choose = (number: number) => {
@@ -56,12 +68,17 @@ const pressed = (event: KeyboardEvent) => {
   const command = commandOf(keys)
   // Alt counts as held while it is pressed itself.
   if (!event.repeat) altSince = keys === 'Alt+Alt' ? event.timeStamp : undefined
-  if (!command && keys !== 'F10' && !menuBar.isOpen()) return
+  const isForMenu = command || keys === 'F10' || menuBar.isOpen()
+  if (!isForMenu && !isSecondPress(event)) return
   taken.add(event.code)
   take(event)
+  if (!isForMenu) return
   if (command && !event.repeat) choose(command.number)
   else if (keys === 'F10' && !event.repeat) toggle()
-  else menuBar.press(latinKey(event))
+  else {
+    menuBar.press(latinKey(event))
+    if (!menuBar.isOpen()) ignoreSecondPress()
+  }
 }
 const released = (event: KeyboardEvent) => {
   if (!event.isTrusted) return
@@ -83,6 +100,7 @@ if (self === top) {
     menu = lines
     menuBar.showState(lines)
   }
+  border.ignoreSecondPress = ignoreSecondPress
   border.toggleMenu = () => {
     // By now the user may be in another window, and the menu would stay open behind them.
     if (document.hasFocus()) toggle()
