@@ -169,12 +169,15 @@ test('after a failed load the window shows what its owner puts there', async () 
   ])
 })
 
-test.each(['its button', 'its owner'])(
+test.each(['its button', 'its owner', 'a key that is pressed twice'])(
   'a window over its parent has the input until it is closed by %s',
   async (closer) => {
-    const { window: parent, page } = await openWindow('parent', '<input autofocus>')
+    const { window: parent, page } = await openWindow(
+      'parent',
+      `<input autofocus onkeydown="if (event.key === 'Escape') value = 'Escape'">`,
+    )
     onTestFinished(() => page.close())
-    const { window, run } = openSite('Child', { parent, modal: true })
+    const { window, webContents, run } = openSite('Child', { parent, modal: true })
     await window.loadURL(site.address)
     await desktop.waitForWindow('Home')
     const { x, y } = parent.getBounds()
@@ -187,14 +190,17 @@ test.each(['its button', 'its owner'])(
     )
     expect(await page.inputValue('input')).toBe('')
 
+    webContents.on('before-input-event', () => window.destroy())
     if (closer === 'its button') await desktop.ask('wmctrl', '-c', 'Home')
-    else window.destroy()
+    else if (closer === 'its owner') window.destroy()
+    else await desktop.ask('xdotool', 'key', 'Escape', 'sleep', '0.2', 'key', 'Escape')
     await desktop.waitForWindow('parent')
     await actUntil(
       'the parent has a key',
       () => desktop.ask('xdotool', 'key', 'a'),
       () => page.inputValue('input'),
     )
+    expect(await page.inputValue('input')).not.toContain('Escape')
   },
 )
 
