@@ -25,6 +25,7 @@ import { findElements } from './elements'
 import { followWhatIsAskedFor } from './keyboard/askedFor'
 import { createCover } from './keyboard/cover'
 import { guardPresses } from './keyboard/guardPresses'
+import { ignoreRestingPointer } from './keyboard/ignoreRestingPointer'
 import { keepCaret } from './keyboard/keepCaret'
 import { createKeyboard } from './keyboard/keyboard'
 import { watchWriting } from './keyboard/watchWriting'
@@ -120,6 +121,7 @@ createSyncRow({ state, invoke })
 followProjectSkills({ state, invoke })
 createSchedulePage({ state, projectActs, taskActs, scheduleActs, writing, invoke })
 keepCaret()
+ignoreRestingPointer()
 createKeyboard({ state })
 holdRunsWhileWriting({ state, invoke })
 
