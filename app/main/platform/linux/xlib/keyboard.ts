@@ -98,7 +98,10 @@ export const getKeyboard = perXDisplay(({ display, sync }) => {
    * key, and a lent key has none that Chromium knows.
    */
   const takeUsLayout = () => {
-    spawnSync('setxkbmap', ['-device', String(device), 'us'])
+    // Applied by setxkbmap itself, it would also stand there as the user's own layout, for indicators and scripts.
+    const { stdout: usLayout } = spawnSync('setxkbmap', ['-print', 'us'])
+    const here = process.env.DISPLAY ?? ''
+    spawnSync('xkbcomp', ['-i', String(device), '-', here], { input: usLayout })
     waitUntilAllKnow()
   }
 

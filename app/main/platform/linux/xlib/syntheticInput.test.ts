@@ -109,6 +109,7 @@ test('a chord works also when the keyboard of the user has no Latin letters, and
   tapUsersKey(Z_KEY)
   await waitUntil('both', async () => (await page.inputValue('textarea')) === 'zя')
   await takeReceived()
+  expect(await keyboardOf('-query')).toMatch(/layout: +ru$/)
 })
 
 test('a key that is held comes up again when the layout has changed meanwhile', async () => {
