@@ -6,10 +6,10 @@ import { SLOW_PAGE_MS, setUpHands, USERS_TEXT } from '../../../testing/desktop/s
 const SLOWEST_PAGE_MS = 1300
 
 /** On a system that tells when a program has read the clipboard. */
-const setUpToldHands = () => {
+const setUpToldHands = ({ pageMs = SLOW_PAGE_MS } = {}) => {
   const hands = setUpHands()
   const { clock, clipboard } = hands
-  const nextRead = () => new Promise<void>((resolve) => clock.setTimer(resolve, SLOW_PAGE_MS))
+  const nextRead = () => new Promise<void>((resolve) => clock.setTimer(resolve, pageMs))
   Object.assign(clipboard, { nextRead })
   return hands
 }
@@ -56,6 +56,16 @@ test('a key that follows a text waits until a program that asks late has the tex
   clock.setTimer(() => posted.push('read'), SLOW_PAGE_MS)
   await typing
   expect(posted).toEqual(['keyTap v control', 'read', 'keyTap enter'])
+})
+
+test('a program that hangs gets the text, and not what the user had copied', async () => {
+  const { run, clock, clipboard, finish } = setUpToldHands({ pageMs: 6000 })
+  await run({ type: 'typeText', text: 'one' })
+  const after = (ms: number) => finish(new Promise<void>((resolve) => clock.setTimer(resolve, ms)))
+  await after(4000)
+  expect(clipboard.text).toBe('one')
+  await after(2000)
+  expect(clipboard.text).toBe(USERS_TEXT)
 })
 
 test('whoever takes over has their clipboard again as soon as the last text has arrived', async () => {

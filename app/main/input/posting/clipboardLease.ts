@@ -11,6 +11,8 @@ const USUAL_READ_MS = 500
  * had copied.
  */
 const LATEST_READ_MS = 1500
+/** A program that hangs asks for the text when it goes on, and is waited for while nobody else misses the clipboard. */
+const LONGEST_HANG_MS = 10_000
 /** By then the next key comes after the text, and a dialog has looked up the file that it names. */
 const INSERTED_MS = 200
 
@@ -96,7 +98,8 @@ export const createClipboardLease = ({
       await tryGivingBack()
       throw error
     }
-    giveBackLater(extended, nextRead)
+    // A secret does not wait for a program that hangs.
+    giveBackLater(extended, assertTarget ? undefined : nextRead)
   }
   /** Leaves the pasted text on the clipboard for as long as the program in front may take to read it. */
   const giveBackLater = (pasted: Lease, nextRead?: Promise<void>) => {
@@ -112,7 +115,8 @@ export const createClipboardLease = ({
       // A later paste needs the clipboard for longer.
       if (lease === pasted) await tryGivingBack()
     }
-    void latest.then(() => inOrder(restore))
+    const untilRead = lastRead && Promise.race([lastRead, pause(LONGEST_HANG_MS)])
+    void Promise.all([latest, untilRead]).then(() => inOrder(restore))
   }
 
   return {
