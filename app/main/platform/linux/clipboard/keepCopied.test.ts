@@ -14,8 +14,11 @@ const xclip = (kind: string, ...more: string[]) => [
   ...more,
 ]
 
+/** More than a pipe takes at once. */
+const PICTURE_BYTES = 250_000
+
 test.each([
-  { kind: 'image/png', content: Buffer.from([137, 80, 78, 71, 13, 10, 0, 255]) },
+  { kind: 'image/png', content: Buffer.alloc(PICTURE_BYTES, Buffer.from([137, 80, 10, 0, 255])) },
   { kind: 'text/uri-list', content: Buffer.from('file:///home/ann/report.pdf\r\n') },
 ])('a copied $kind is there again after something else was', async ({ kind, content }) => {
   execFileSync('xclip', xclip(kind, '-in'), { input: content, stdio: ['pipe', 'ignore', 'ignore'] })
