@@ -163,11 +163,29 @@ test('a click in the turn of the user is logged with its place, and no movement 
   turn.disarm()
 })
 
-test('a press on Stop is one, though it went through the window to what lies beneath', () => {
-  const { runState, turn, runStop } = start()
+test.each([
+  {
+    what: 'a press on Stop that went through the window to what lies beneath',
+    input: { source: 'button', at: { x: 201, y: 20 } },
+    isStop: true,
+  },
+  {
+    what: 'the chord, where a menu keeps the keyboard',
+    input: { source: 'key', isStop: true },
+    isStop: true,
+  },
+  {
+    what: 'the chord where another program has it',
+    input: { source: 'key', isStop: true },
+    isChordFree: false,
+    isStop: false,
+  },
+] as const)('$what stops the run: $isStop', ({ input, isStop, ...options }) => {
+  const { runState, turn, runStop } = start(options)
   runState.setRunActive(true)
-  runState.onHumanInput({ source: 'button', at: { x: 201, y: 20 } })
-  expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])
+  runState.onHumanInput(input)
+  expect([turn.state(), runStop.isRunStopped()]).toEqual([isStop ? 'stopped' : 'human', isStop])
+  turn.disarm()
 })
 
 test.each([

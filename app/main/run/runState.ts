@@ -138,7 +138,7 @@ export const createRunState = ({
   }
 
   /** Hears of mouse and keyboard events that the agent did not post. */
-  const onHumanInput = ({ source, at }: InterruptEvent) => {
+  const onHumanInput = ({ source, at, isStop }: InterruptEvent) => {
     // Without computer use, a run cannot wait for the user and then go on.
     if (driveMode === 'legacy') {
       // Nobody has touched anything yet, but what the model saw is long gone.
@@ -146,7 +146,8 @@ export const createRunState = ({
       isTakenOver = true
       return requestStop({ byUser: false })
     }
-    if (at && overlay.isOnStop(at)) return requestStop()
+    // Another program may have the chord.
+    if ((isStop && chord) || (at && overlay.isOnStop(at))) return requestStop()
     // A stopped run may take a while to end, and its user has turned to something else.
     if (turn.state() === 'stopped' && (at || source === 'key')) isTakenOver = true
     turn.interrupt({ source })

@@ -10,8 +10,11 @@ const START_TIMEOUT_MS = 3000
 const START_ATTEMPTS = 3
 const MOST_OUTPUT = 300
 
-/** When, where and of which type an event was. Which key it was never leaves the worker. */
-export type HookEvent = { type: number; x: number; y: number; at?: number }
+/**
+ * When, where and of which type an event was, and whether it was the chord that stops the agent. Which other key it was
+ * never leaves the worker.
+ */
+export type HookEvent = { type: number; x: number; y: number; at?: number; isStop?: boolean }
 export type HookEvents = { started: []; input: [HookEvent] }
 export type HookMessage = { type: 'started' } | { type: 'input'; event: HookEvent }
 /** What the worker is told: the text that the user had copied, while the agent has the clipboard. */

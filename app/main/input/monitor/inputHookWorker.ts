@@ -1,6 +1,7 @@
 /** Tells the main process of all input on the computer, and ends with it. */
 import { once } from 'node:events'
 import { Worker } from 'node:worker_threads'
+import type { UiohookKeyboardEvent } from 'uiohook-napi'
 import type { HookMessage, KeepCopied } from './inputHookProcess'
 
 /** The main process waits less than this for the start. */
@@ -10,10 +11,15 @@ const LATEST_MS = 10_000
 
 const startHook = async () => {
   await withDeadline(async () => {
-    const { uIOhook } = await import('uiohook-napi')
+    const { uIOhook, UiohookKey } = await import('uiohook-napi')
+    /** On Linux nobody else hears the chord while a program has the keyboard for itself, as for an open menu. */
+    const isStopChord = ({ keycode, ctrlKey, altKey }: UiohookKeyboardEvent) =>
+      process.platform === 'linux' && keycode === UiohookKey.Escape && ctrlKey && altKey
     uIOhook.on('input', (event) => {
       const { x, y } = 'x' in event ? event : { x: 0, y: 0 }
-      tellMain({ type: 'input', event: { type: event.type, x, y, at: Date.now() - ageOf(event) } })
+      const stop = 'keycode' in event && isStopChord(event) && { isStop: true }
+      const at = Date.now() - ageOf(event)
+      tellMain({ type: 'input', event: { type: event.type, x, y, at, ...stop } })
     })
     uIOhook.start()
   })

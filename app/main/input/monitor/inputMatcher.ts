@@ -22,10 +22,10 @@ const CLOCKS_APART_MS = 16
 export type InputKind = 'move' | 'button' | 'wheel' | 'key' | 'space'
 
 /**
- * Input that the agent did not post. Only the press of a button says where. "lock" is a locked screen, which is the
- * user's for as long as it stays so.
+ * Input that the agent did not post. Only the press of a button says where, and only the chord that stops the agent is
+ * told from other keys. "lock" is a locked screen, which is the user's for as long as it stays so.
  */
-export type InterruptEvent = { source: InputKind | 'lock' | 'wake'; at?: Point }
+export type InterruptEvent = { source: InputKind | 'lock' | 'wake'; at?: Point; isStop?: boolean }
 
 type Verdict = 'ours' | 'grace' | 'jitter' | 'interrupt'
 

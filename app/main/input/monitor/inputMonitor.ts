@@ -49,9 +49,11 @@ export const createInputMonitor = ({
   /** Above zero while the user holds a mouse button down. The agent's next click would drop what they drag. */
   let looksWhileHeld = 0
 
-  const observeInput = ({ type, x, y, at }: HookEvent) => {
+  const observeInput = ({ type, x, y, at, isStop }: HookEvent) => {
     const kind = EVENT_KIND[type]
     if (!kind) return
+    // The agent never presses this chord.
+    if (isStop) return options.onInterrupt({ source: kind, isStop })
     const place = kind === 'key' ? undefined : { x, y }
     const isPress = type === EVENT_MOUSE_PRESSED
     const verdict = matcher.observe(kind, place, isPress, at)
