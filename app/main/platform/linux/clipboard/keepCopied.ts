@@ -2,12 +2,16 @@ import { execFile, spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { promisify } from 'node:util'
 
-const TIMEOUT_MS = 2000
+/** A program that hangs does not even say what it has. */
+const KINDS_TIMEOUT_MS = 2000
+/** Some programs make a picture of what was copied only now, which takes seconds for a large photo. */
+const CONTENT_TIMEOUT_MS = 10_000
 const MOST_BYTES = 100_000_000
 
 const read = async (kind: string) => {
   const args = ['-selection', 'clipboard', '-out', '-target', kind]
-  const options = { encoding: 'buffer', timeout: TIMEOUT_MS, maxBuffer: MOST_BYTES } as const
+  const timeout = kind === 'TARGETS' ? KINDS_TIMEOUT_MS : CONTENT_TIMEOUT_MS
+  const options = { encoding: 'buffer', timeout, maxBuffer: MOST_BYTES } as const
   // A program may offer what it cannot give, or hang. The user keeps the rest.
   const answer = await promisify(execFile)('xclip', args, options).catch(() => null)
   return answer?.stdout ?? Buffer.alloc(0)
