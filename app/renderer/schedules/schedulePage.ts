@@ -16,6 +16,7 @@ import { setPageError } from '../rail/railView'
 import type { ScheduleActs } from './scheduleActs'
 import { createScheduleDialog } from './scheduleDialog/scheduleDialog'
 import { type Removal, type RowActs, scheduleRow } from './scheduleRow'
+import { besideCard } from './scheduleRowWords'
 
 const COUNTDOWN_MS = 30_000
 
@@ -92,7 +93,8 @@ export const createSchedulePage = ({
   })
   effect(() => {
     void repaints.value
-    const { rows } = state.scheduleState.value
+    const known = state.scheduleState.value.rows
+    const rows = state.card.value ? known.map(besideCard) : known
     const going = removing.value
     const drawn = repeat(
       rows,

@@ -31,6 +31,10 @@ export const scheduleRowMeta = (row: ScheduleRow): Words => {
   return lastRunWords(row)
 }
 
+/** The schedule as its row tells of it while a card is open, at which the agent counts as busy. */
+export const besideCard = (row: ScheduleRow): ScheduleRow =>
+  row.deferredGate === 'agent-busy' ? { ...row, deferredGate: 'user-answer' } : row
+
 const pausedWords = ({ pausedReason, consecutiveFailures }: ScheduleRow): Words => {
   if (pausedReason === 'task-missing') return { text: 'task no longer exists', tone: 'dim' }
   if (pausedReason === 'task-rejected') {
@@ -43,6 +47,7 @@ const QUIET_MINUTE = 'starts after a minute with no mouse or keyboard use'
 const AWAITED: Partial<Record<ScheduleGate, string>> = {
   'agent-busy': 'waiting for another run',
   'user-writing': 'waiting until you have sent or cleared what you are writing',
+  'user-answer': 'waiting for your answer in a chat',
   'top-up': 'waiting for credits',
   'screen-locked': 'waiting for the screen to be unlocked',
   'task-review': "waiting for the task's review",

@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
+import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
@@ -231,4 +232,17 @@ test('the dialog comes over no page to which its user has gone on', async () => 
   await editor.waitFor()
   await press('Escape')
   await editor.waitFor({ state: 'hidden' })
+})
+
+test('a due task says whether it waits for a run, or for an answer of its user', async () => {
+  const due = exampleScheduleRow({ status: 'retrying', deferredGate: 'agent-busy' })
+  shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows: [due] })
+  await button('Chats').click()
+  await message.fill('Buy milk')
+  await message.press('Enter')
+  const { answer } = await nextStep()
+  await button('Schedule').click()
+  await page.getByText('due - waiting for another run').waitFor()
+  answer({ ok: true, kind: 'planningStopped', goal: 'Buy milk' })
+  await page.getByText('due - waiting for your answer').waitFor()
 })
