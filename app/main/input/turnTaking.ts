@@ -85,6 +85,7 @@ export const createTurnTaking = ({
   let interruptedBy = ''
   let composing = false
   let quitting = false
+  let whyStopped = ''
   const waiters: ((turn: 'ai' | 'stopped') => void)[] = []
   const sleepers = new Set<() => void>()
 
@@ -160,8 +161,10 @@ export const createTurnTaking = ({
     return true
   }
 
-  const stop = () => {
+  /** Whoever stops the agent without its user says why, in a sentence for them. */
+  const stop = (why = '') => {
     if (state !== 'ai' && state !== 'human') return false
+    whyStopped = why
     changeTo('stopped', { reason: 'stop' })
     return true
   }
@@ -219,6 +222,8 @@ export const createTurnTaking = ({
     stop,
     quit,
     isQuitting: () => quitting,
+    /** Why the agent was stopped last. Empty where its user has done it. */
+    whyStopped: () => whyStopped,
     /** What began the user's newest turn. */
     interruptedBy: () => interruptedBy,
     whenAiActs,

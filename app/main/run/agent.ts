@@ -162,7 +162,7 @@ export const createAgent = (dependencies: Dependencies) => {
   const stopRunOfNobody = () => {
     const request = requests.present()
     if (!request || ownChats.isOwn(request.conversationId)) return
-    if (runState.isDriving()) runState.requestStop({ byUser: false })
+    if (runState.isDriving()) runState.requestStop({ byUser: false, why: SIGNED_OUT })
     // There is no desktop to give back.
     else runStop.stopRun()
   }
@@ -194,3 +194,5 @@ export const createAgent = (dependencies: Dependencies) => {
     }),
   }
 }
+
+const SIGNED_OUT = 'You were signed out, so I have stopped.'

@@ -120,7 +120,7 @@ export const createRunState = ({
     }
   }
 
-  const requestStop = ({ byUser = true } = {}) => {
+  const requestStop = ({ byUser = true, why = '' } = {}) => {
     const state = turn.state()
     // A second Stop may be for what has come into the queue since the first.
     runStop.stopRun()
@@ -129,7 +129,7 @@ export const createRunState = ({
       setRunActive(false)
       stoppedIdle()
     } else {
-      turn.stop()
+      turn.stop(why)
       if (!byUser) return
       // The user now waits for the program, and may still hold the keys of the chord.
       isTakenOver = false

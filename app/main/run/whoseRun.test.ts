@@ -54,6 +54,9 @@ test('a run stops when its user signs out, and goes on when they are back and sa
   }
   const agent = await startAgent(minds, { plan })
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })
+  const { messages, plan: stopped } = await agent.getChat()
+  expect(messages.at(-1)?.text).toMatch(/^You were signed out/)
+  expect(stopped?.steps[0]?.activities.at(-1)?.label).toMatch(/^Stopped - /)
   const resume = { approveAutomation: true }
   expect(await agent.step(resume)).toMatchObject({ errorCode: 'stopped' })
 

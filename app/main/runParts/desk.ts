@@ -18,6 +18,7 @@ export type Desk = {
     | 'stop'
     | 'disarm'
     | 'isQuitting'
+    | 'whyStopped'
   >
   /** Takes a picture of the screen, and notes its geometry in the chat. */
   captureScreenshot: (chat: { conversationId: string }) => Promise<Capture>

@@ -38,6 +38,7 @@ const NOBODYS_TURN = {
   whenAiActs: async () => 'stopped',
   interruptedBy: () => '',
   isQuitting: () => false,
+  whyStopped: () => '',
   noteLook: () => {},
   stop: () => false,
   disarm: () => {},

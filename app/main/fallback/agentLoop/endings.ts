@@ -63,11 +63,13 @@ export const endForProvider = async (chat: Chat) => {
 const OPENAI_ONLY =
   'This fallback automation loop runs on OpenAI only. Switch the provider to OpenAI in Settings, or quit VelmoLink and take "useComputerUse" out of settings.json in its data folder.'
 
-export const endAsStopped = async ({ chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>) => {
+type Stopped = Pick<FallbackRun, 'chat' | 'desk' | 'debug'>
+export const endAsStopped = async ({ chat, desk, debug }: Stopped) => {
   const { plan } = await chat.read()
   debug('agent.stopped', { step: plan?.currentIndex ?? null })
-  if (plan) return endAsBlocked(chat, plan, 'user_stopped', 'Stopped.')
-  await chat.say('Stopped.')
+  const why = desk.turn.whyStopped() || 'Stopped.'
+  if (plan) return endAsBlocked(chat, plan, 'user_stopped', why)
+  await chat.say(why)
   return MESSAGE
 }
 

@@ -30,6 +30,13 @@ const WORDS: Record<Cut, { label: string; record: string; status: string }> = {
   },
 }
 
+/** What they read where the program has stopped the run. The chat says why. */
+const STOPPED_UNASKED = {
+  label: 'Stopped - resume to carry on',
+  record: 'Stopped; waiting for Resume or End.',
+  status: 'Stopped',
+}
+
 /** What the user is told whose model could not be asked. */
 export const unansweredWords = (error: unknown) =>
   isMisconfigured(error)
@@ -68,6 +75,7 @@ const leaveStopCard = async (drive: Parts): Promise<SegmentEnd> => {
   const cut = talk.cut()
   const outOfCredits = cut?.why === 'outOfCredits'
   const unanswered = cut?.why === 'unanswered'
+  const whyStopped = desk.turn.whyStopped()
   debug('cua.stoppedPause', { interruptions: plan.interruptions ?? 0, outOfCredits, unanswered })
   const {
     replyAnswered,
@@ -81,9 +89,10 @@ const leaveStopCard = async (drive: Parts): Promise<SegmentEnd> => {
       ...(unanswered && { unanswered }),
     },
     lineStatus: 'paused',
-    ...WORDS[cut?.why ?? 'stopped'],
+    ...(whyStopped ? STOPPED_UNASKED : WORDS[cut?.why ?? 'stopped']),
   })
-  if (unanswered) await drive.chat.postMessage(unansweredWords(cut.error))
+  const words = unanswered ? unansweredWords(cut.error) : whyStopped
+  if (words) await drive.chat.postMessage(words)
   return end
 }
 
