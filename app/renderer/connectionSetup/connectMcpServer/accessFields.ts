@@ -14,13 +14,12 @@ const WAYS_IN = [
 /** Where the server is, and how the user gets in. */
 export const buildAccess = (
   card: McpCard,
-  { change, getIn }: Pick<McpActs, 'change' | 'getIn'>,
+  { change, chooseWay, getIn }: Pick<McpActs, 'change' | 'chooseWay' | 'getIn'>,
 ) => {
   const { url, auth, authParam, key } = card
-  const chooseWay = ({ target }: Event) => {
+  const onWay = ({ target }: Event) => {
     const way = WAYS_IN[(target as HTMLSelectElement).selectedIndex]
-    // A sign-in belongs to the choice before.
-    if (way) change({ auth: way.auth, signIn: null })
+    if (way) chooseWay(way.auth)
   }
   return html`
     ${textField({
@@ -38,7 +37,7 @@ export const buildAccess = (
         class="field"
         aria-label="How the key is sent"
         .value=${live(auth)}
-        @change=${chooseWay}
+        @change=${onWay}
       >
         ${WAYS_IN.map((way) => html`<option value=${way.auth}>${way.label}</option>`)}
       </select>

@@ -60,6 +60,11 @@ export const createMcpActs = (
     }
   }
   const cancelSignIn = () => void invoke(IPC.Connectors.CancelSignIn).catch(() => {})
+  /** A sign-in belongs to the choice before. */
+  const chooseWay = (auth: McpCard['auth']) => {
+    change({ auth, signIn: null })
+    if (card.value.isSigningIn) cancelSignIn()
+  }
 
   /** Does what the user has to do next to see the tools. */
   const getIn = () => {
@@ -67,5 +72,5 @@ export const createMcpActs = (
     if (!isConnecting && !isSigningIn) void (hasToSignIn(card.value) ? signIn() : connect())
   }
 
-  return { change, choose, getIn, cancelSignIn }
+  return { change, choose, chooseWay, getIn, cancelSignIn }
 }
