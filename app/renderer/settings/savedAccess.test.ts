@@ -206,6 +206,8 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   await expect.poll(() => password.inputValue()).toBe('')
   await dialog.getByText('shop · ann').waitFor()
   expect((await stores.credentials.read(owner, 'shop'))?.value).toBe('marked-4')
+  await type('Shop', 'Tab', 'Tab', 'Ann', 'Tab', 'marked-4', 'Return')
+  await dialog.getByText('Shop · Ann').waitFor()
   await page.evaluate(() => {
     for (const command of ['undo', 'redo']) while (document.execCommand(command));
   })

@@ -144,12 +144,13 @@ const missingIn = ({ name, secret }: Typed, known: Credential | null) => {
 
 /** Added under a name that is there already, a login renews that one. The password of another account would be lost. */
 const takenBy = ({ name, username }: Typed, entries: Credential[]) => {
-  const isSameName = (entry: Credential) => entry.name.toLowerCase() === name.toLowerCase()
-  const known = entries.find((entry) => entry.kind === 'login' && isSameName(entry))
-  const isOther = known?.username && username && known.username !== username
+  const known = entries.find((entry) => entry.kind === 'login' && isSameText(entry.name, name))
+  const isOther = known?.username && username && !isSameText(known.username, username)
   if (!isOther) return ''
   return `"${known.name}" is already saved, for ${known.username}. Choose another name, or edit that login.`
 }
+const isSameText = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
+
 /** What is left out stays as it was in a login that is renewed. */
 const onlyFilled = ({ site, username, ...login }: Typed) => ({
   ...login,
