@@ -32,9 +32,10 @@ export const createChips = ({ state, settingsActs }: Dependencies) => {
   const persist = async (change: SettingsChange) => {
     await settingsActs.persistSetting(change)
     const { provider = '', model = '' } = settings.value ?? {}
-    // What does not look like a model of the provider gives way to its default.
+    // What is not named like a model of the provider gives way to its default. It may still have it.
     if (!change.model || change.model === model) return
-    throw new Error(`${providerLabel(provider)} has no "${change.model}". Velmo uses ${model}.`)
+    const refusal = `Velmo can't use "${change.model}" with ${providerLabel(provider)}.`
+    throw new Error(`${refusal} It uses ${model}.`)
   }
   const save = (menu: HTMLElement, change: SettingsChange) => {
     menu.hidePopover()

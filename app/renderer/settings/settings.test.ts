@@ -218,7 +218,7 @@ test('what was typed and left is saved by no later Save, and is not the model in
   expect(await model.inputValue()).toBe('')
   await model.fill('llama-3')
   await press('Return')
-  const refusal = page.getByText('OpenAI has no "llama-3". Velmo uses gpt-')
+  const refusal = page.getByText('can\'t use "llama-3" with OpenAI. It uses gpt-')
   await refusal.waitFor()
   await page.getByTitle('Model').click()
   await page.getByRole('button', { name: 'gpt-5.5' }).click()
