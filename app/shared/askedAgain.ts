@@ -9,7 +9,10 @@ export const askedAgain = (
 ): AskingResult | null => {
   if (result.ok || !(result.isStillAsked || isPlanning(answer))) return null
   // The plan is as it was.
-  if (asked.kind === 'needsPlanApproval') return { ok: true, kind: asked.kind, plan: asked.plan }
+  if (asked.kind === 'needsPlanApproval') {
+    const { kind, plan, offScreen } = asked
+    return { ok: true, kind, plan, offScreen }
+  }
   if (asked.kind !== 'planningStopped' || result.isStillAsked) return asked
   // The chat has what was written on the card, and the next attempt has to know it, too.
   return { ...asked, goal: joinGiven([asked.goal, answer.userNote]), outOfCredits: undefined }

@@ -47,7 +47,7 @@ export const createAskUser = ({ state, promptDecision, settingsActs, invoke }: D
     return cardAnswer(card, picked, note) || null
   }
   const askForPlan = async (pending: Extract<Pending, { kind: 'needsPlanApproval' }>) => {
-    const { question, offScreen } = createPlanCard(pending.plan)
+    const { question, offScreen } = createPlanCard(pending.plan, pending.offScreen)
     const answer = await pickOrWrite('plan', question)
     pending.offScreen = offScreen.value
     // The setting is saved first, so that the run already finds it.

@@ -13,10 +13,16 @@ const MAX_LINE_CHARS = 60
 
 type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
-/** The outline of a plan. What it does through a connection, the user can have done on the screen instead. */
-export const createPlanCard = ({ goal, steps, reframed, wasReframed, userGoal }: Plan) => {
+/**
+ * The outline of a plan. What it does through a connection, the user can have done on the screen instead, and has perhaps
+ * `chosen` so already.
+ */
+export const createPlanCard = (
+  { goal, steps, reframed, wasReframed, userGoal }: Plan,
+  chosen: Operation[] = [],
+) => {
   /** The operations that are to be done on the screen, each once however many steps use it. */
-  const offScreen = signal<Operation[]>([])
+  const offScreen = signal(chosen)
 
   const setOnScreen = ({ connector, operation }: StepRoute, isOnScreen: boolean) => {
     const others = offScreen.value.filter((pick) => !isSame(pick, { connector, operation }))

@@ -75,11 +75,13 @@ export const createAgentSteps = ({
     { isLost = false } = {},
   ) => {
     await chats.refreshOpenChat().catch(console.error)
-    return batch(() => {
-      sentWords.settle(conversationId, { isLost })
+    const shown = batch(() => {
       state.doing.value = null
       return showNext()
     })
+    // Words that come back under a question are new to it, as if the user had just written them.
+    sentWords.settle(conversationId, { isLost })
+    return shown
   }
   const askFor = async (
     conversationId: string,

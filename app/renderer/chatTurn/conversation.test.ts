@@ -177,6 +177,10 @@ test('no plan is run without the change that was just written', async () => {
   await field.fill('By mail')
   await press('Tab')
   await card.getByRole('button', { name: "Run, and don't ask me again" }).click()
+  const failed = await nextStep()
+  expect(failed.step).toMatchObject({ revisePlan: 'By mail' })
+  failed.answer({ ok: false, error: 'No network.' })
+  await card.getByRole('button', { name: 'Run this plan' }).click()
   const change = await nextStep()
   expect(change.step).toMatchObject({ revisePlan: 'By mail' })
   // The change is in the field again, and the user can do without it.
@@ -204,6 +208,13 @@ test('an operation is done on the screen in all steps or in none', async () => {
   const switches = card.getByRole('checkbox', { name: 'Do on screen' })
   await switches.first().check()
   expect(await switches.last().isChecked()).toBe(true)
+  // It stays so while a change to the plan cannot be made.
+  await field.fill('By mail')
+  await field.press('Enter')
+  const change = await nextStep()
+  change.answer({ ok: false, error: 'No network.' })
+  await expect.poll(() => field.inputValue()).toBe('By mail')
+  await field.fill('')
   await card.getByRole('button', { name: 'Run this plan' }).click()
   const run = await nextStep()
   expect(run.step).toMatchObject({
