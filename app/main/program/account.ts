@@ -48,7 +48,6 @@ export const createAccount = ({
       windowList,
       isOwnProcess,
       getMainWindow,
-      getIdleSeconds: () => platform.powerMonitor.getSystemIdleTime(),
       debug,
     }),
     signInsAndOuts: service.signInsAndOuts,

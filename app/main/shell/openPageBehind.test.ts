@@ -17,7 +17,7 @@ type Row = {
   before: number
   after?: number | null
   name?: string
-  idleSeconds?: number
+  title?: string
   isBack?: boolean
 }
 test.each<Row>([
@@ -30,11 +30,11 @@ test.each<Row>([
     isBack: true,
   },
   {
-    why: 'it comes back from any other browser to a user who rests',
+    why: 'it comes back from any other browser that shows the page',
     before: OWN_PROCESS,
     after: BROWSER,
     name: 'Konqueror',
-    idleSeconds: 2,
+    title: 'Welcome to VelmoLink — Konqueror',
     isBack: true,
   },
   {
@@ -48,7 +48,7 @@ test.each<Row>([
   { why: 'another program keeps the front', before: BROWSER, after: BROWSER },
   { why: 'no other program is started', address: 'ssh://velmo.test', before: OWN_PROCESS },
 ])('$why', async (row) => {
-  const { address = PAGE, before, after = before, name, idleSeconds = 1, isBack = false } = row
+  const { address = PAGE, before, after = before, name, title, isBack = false } = row
   const { platform, asked } = rememberingPlatform()
   const clock = fakeClock()
   let front: number | null = before
@@ -59,11 +59,14 @@ test.each<Row>([
     setTimer: clock.setTimer,
     windowList: {
       openWindows: async () => [],
-      activeWindow: async () => ({ id: 1, ...(front && { owner: { processId: front, name } }) }),
+      activeWindow: async () => ({
+        id: 1,
+        title,
+        ...(front && { owner: { processId: front, name } }),
+      }),
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     getMainWindow: () => window,
-    getIdleSeconds: () => idleSeconds,
     debug: () => {},
   })
   await openPageBehind(address, 'test.opened')

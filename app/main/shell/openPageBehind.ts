@@ -12,8 +12,6 @@ type Dependencies = Pick<Platform, 'shell' | 'windowList' | 'isOwnProcess'> &
   Pick<Clock, 'setTimer'> & {
     app: Pick<Platform['app'], 'focus'>
     getMainWindow: () => BrowserWindow | null
-    /** How many whole seconds mouse and keyboard have rested. */
-    getIdleSeconds?: () => number
     debug: Debug
   }
 export type OpenPageBehind = ReturnType<typeof createOpenPageBehind>
@@ -25,7 +23,6 @@ export const createOpenPageBehind = ({
   windowList,
   isOwnProcess,
   getMainWindow,
-  getIdleSeconds = () => 0,
   debug,
   setTimer = setTimeout,
 }: Dependencies) => {
@@ -33,16 +30,15 @@ export const createOpenPageBehind = ({
   const programInFront = async () => {
     const front = await windowList.activeWindow({ accessibilityPermission: false }).catch(() => {})
     const { processId = null, name } = front?.owner ?? {}
-    return { processId, name }
+    return { processId, name, title: front?.title ?? '' }
   }
   const comeBack = async () => {
     const window = getMainWindow()
-    const { processId, name } = await programInFront()
+    const { processId, name, title } = await programInFront()
     // The browser may have stayed behind, and the user gone on to another window of the program, which opens now.
     if (!window || window.isDestroyed() || processId === null || isOwnProcess(processId)) return
-    // The user may also have gone on to a third program. Who has touched nothing is in a browser that nobody here knows.
-    const hasRested = getIdleSeconds() * 1000 >= PAGE_REFOCUS_MS
-    if (name && !resolveBrowser(name) && !hasRested) return
+    // The user may also have gone on to a third program. A browser that nobody here knows shows the page by its title.
+    if (name && !resolveBrowser(name) && !title.includes('VelmoLink')) return
     window.focus()
     app.focus?.({ steal: true })
   }
