@@ -247,9 +247,12 @@ export const startPeople = ({
         await stay(await signIn(random.pick(PEOPLE)))
         await leave()
       }
-      await byHand(acts.stop)
-      await Promise.allSettled([lastDeed, ...unanswered])
-      await sleep(3000)
+      do {
+        await byHand(acts.stop)
+        await Promise.allSettled([lastDeed, ...unanswered])
+        await sleep(3000)
+        // A page that has opened since may have gone on with a plan that waited.
+      } while (unanswered.size > 0)
     },
   }
 }
