@@ -117,11 +117,17 @@ describe('while it runs', () => {
       what: 'display',
       end: () => desktop.restartDisplay(() => waitUntil('it notices', hasNoticed)),
     },
-  ])('after the end of its $what the window comes back', async ({ end }) => {
+  ])('after the end of its $what the window comes back with the keyboard', async ({ end }) => {
     await end()
-    await program.reopenPage()
+    const page = await program.reopenPage()
     await waitForWindow('VelmoLink')
     await expectAnswer()
+    await page.evaluate(() => addEventListener('keydown', ({ key }) => (document.title = key)))
+    await actUntil(
+      'the page hears keys',
+      () => desktop.press('F9'),
+      async () => (await page.title()) === 'F9',
+    )
     expect(program.logged('app.rendererGone')).toHaveLength(1)
   })
 

@@ -133,8 +133,11 @@ export const createBrowserWindow = ({
     else native.show()
   }
   const load = async () => {
-    if (view) await view.content.load()
-    else {
+    if (view) {
+      await view.content.load()
+      // After a crash, Chromium gives the new page no keys until it is clicked, or its window comes to the front.
+      if (await view.native.renewFocus()) view.page.session.tell('Page.bringToFront')
+    } else {
       const { isMinimized } = look
       const isElsewhere = watchForTyping()
       view = await openView()
