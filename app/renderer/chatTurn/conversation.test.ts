@@ -332,6 +332,25 @@ test('what is written to a run is no yes to the question on which it pauses', as
   end({ ok: true, kind: 'message' })
 })
 
+test('whoever comes back to a question has all of it read out, and what Enter would press', async () => {
+  const answer = await begin('Book a seat')
+  // In a test a page stays visible, whatever becomes of its window.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true })
+  })
+  const userActionRequest = { action: 'Which seat?', choices: ['Window', 'Aisle'] }
+  answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
+  await card.waitFor()
+  await page.evaluate(() => {
+    Reflect.deleteProperty(document, 'hidden')
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect
+    .poll(() => page.locator('#news').innerText())
+    .toMatch(/Your turn\s+Velmo paused to ask: Which seat\? .*\s+Window, button/)
+  await decline()
+})
+
 test('words on a card that takes none answer nothing', async () => {
   const answer = await begin('Send it')
   answer({ ok: true, kind: 'needsApproval', actions: [] })
