@@ -155,6 +155,14 @@ test.each<{ why: string; goal: string; actions: InputAction[]; expected: InputAc
     actions: [{ type: 'clickAt', x: 1, y: 2, button: 'right', double: true }],
     expected: [{ type: 'clickAt', x: 1, y: 2, button: 'right' }],
   },
+  {
+    why: 'a place counts only where the words name it',
+    goal: 'open a new chat in VelmoLink',
+    actions: [
+      { type: 'aimClick', target: 'New chat button', surface: 'taskbar', surfaceInferred: true },
+    ],
+    expected: [{ type: 'aimClick', target: 'New chat button' }],
+  },
 ])('$why', ({ goal, actions, expected }) => {
   expect(normalizeInputActionsForGoal(actions, goal)).toStrictEqual(expected)
 })

@@ -13,7 +13,7 @@ export type GroundedClick = Extract<InputAction, { type: 'aimClick' | 'clickAt' 
 export const isClick = (action: InputAction) => isGroundedClick(action) || action.type === 'click'
 
 export const isGroundedClick = (action: InputAction): action is GroundedClick =>
-  action.type === 'aimClick' || action.type === 'clickAt'
+  action?.type === 'aimClick' || action?.type === 'clickAt'
 
 /** What the user wants done. While a plan runs, that is more than they have written last, such as "use Outlook". */
 export const findLastUserGoal = ({
@@ -35,8 +35,8 @@ export const normalizeInputActionsForGoal = (
 ) =>
   clampToSingleClick(
     actions.map((action): InputAction => {
-      if (action.type === 'aimClick') return normalizeAimClick(action, userGoal, options)
-      if (action.type !== 'click' && action.type !== 'clickAt') return action
+      if (action?.type === 'aimClick') return normalizeAimClick(action, userGoal, options)
+      if (action?.type !== 'click' && action?.type !== 'clickAt') return action
       // Nobody has said what is there: it may as well be the button that pays.
       const isDouble = action.double
         ? goalRequiresDoubleClick(userGoal)
@@ -45,7 +45,12 @@ export const normalizeInputActionsForGoal = (
     }),
   )
 
-const normalizeAimClick = (click: AimClick, userGoal: string, options?: OnPlatform) => {
+/** Only the words say where a target lies. */
+const normalizeAimClick = (
+  { surface: _surface, surfaceInferred: _inferred, ...click }: AimClick,
+  userGoal: string,
+  options?: OnPlatform,
+) => {
   const target = normalizeAimClickTarget(click.target, userGoal, options)
   // The words for the surface may no longer be in the new target.
   const { surface, inferred } = inferClickSurface(click.target, userGoal, options) ?? {}
