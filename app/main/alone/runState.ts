@@ -5,8 +5,9 @@ import type { OverlayController } from '../shell/overlayWindow/overlayWindow'
 type ProgramParts = Parameters<typeof createProgramRunState>[0]
 type Parts = Pick<
   ProgramParts,
-  'settings' | 'turn' | 'input' | 'stopHotkey' | 'powerSaveBlocker' | 'debug' | 'stoppedIdle'
+  'settings' | 'turn' | 'stopHotkey' | 'powerSaveBlocker' | 'debug' | 'stoppedIdle'
 > & {
+  input: Pick<ProgramParts['input'], 'restoreClipboard'>
   monitor: Pick<ProgramParts['monitor'], 'arm' | 'disarm'>
   /** Ends the request to a model that is under way. */
   stopRun: () => void
@@ -23,7 +24,7 @@ export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, .
     ...parts,
     monitor: { grace: ignore, ...monitor },
     // A script's clipboard may be given back at once.
-    input: { restoreClipboard: async () => input.restoreClipboard() },
+    input: { restoreClipboard: async () => input.restoreClipboard(), closeMenu: async () => {} },
     runStop: {
       // Nothing waits in a queue that a second Stop could be for.
       stopRun: () => parts.turn.state() !== 'stopped' && stopRun(),

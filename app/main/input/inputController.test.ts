@@ -236,6 +236,22 @@ test('the program starts without the input library and says what is missing when
   await expect(controller.moveMouse(1, 1)).rejects.toThrow('Synthetic input library unavailable')
 })
 
+test('a menu is closed only if the agent has pressed something since the user had the desktop', async () => {
+  const { run, turn, controller, posted } = setUpHands()
+  await controller.closeMenu()
+  await run({ type: 'click' })
+  turn.interrupt()
+  turn.resumeNow()
+  await run({ type: 'moveMouse', x: 5, y: 5 })
+  await controller.closeMenu()
+  expect(posted).not.toContain('keyTap escape')
+  turn.noteLook()
+  await run({ type: 'click' })
+  turn.disarm()
+  await controller.closeMenu()
+  expect(posted.at(-1)).toBe('keyTap escape')
+})
+
 // How long it takes, and who ends it.
 
 test('a pause after a move comes before the click', async () => {

@@ -16,7 +16,7 @@ export type { ActionOptions, SeenScreen } from './posting/performAction'
 
 type Dependencies = Pick<
   Platform,
-  'loadSyntheticInput' | 'clipboard' | 'windowList' | 'isOwnProcess'
+  'loadSyntheticInput' | 'clipboard' | 'windowList' | 'isOwnProcess' | 'isMenuOpen'
 > & {
   turn: Pick<TurnTaking, 'abortReason' | 'agentTurn' | 'wait'>
   monitor?: Pick<InputMonitor, 'expect'> & Partial<Pick<InputMonitor, 'lookForLock'>>
@@ -46,6 +46,7 @@ export const createInputController = ({
   clipboard,
   windowList,
   isOwnProcess,
+  isMenuOpen,
   screen,
   systemPreferences,
   onClipboardBorrowed,
@@ -85,8 +86,10 @@ export const createInputController = ({
     monitor,
     getMousePos,
     assertTurn,
+    agentTurn: turn.agentTurn,
     wait,
     assertKeysGoElsewhere,
+    isMenuOpen,
   })
   const moveMouse = async (x: number, y: number) => post.move(x, y)
   const findPasteKeys = createPasteKeys(windowList)
@@ -162,6 +165,8 @@ export const createInputController = ({
     /** Gives the user their own text back, as soon as the agent's must have been pasted. */
     restoreClipboard: clipboardLease.restore,
     isClipboardBorrowed: clipboardLease.isBorrowed,
+    /** Closes the menu that the agent has left open. To be called after its last turn, if the user had none since. */
+    closeMenu: post.closeMenu,
     assertAccessibilityPermission,
   }
 }

@@ -50,6 +50,11 @@ export interface Platform {
   windowList: WindowList
   /** Whether the field that has the keyboard shows what is typed. Null where nobody tells. Missing where nobody can. */
   showsTyping?(): Promise<boolean | null>
+  /**
+   * Whether an open menu gets all that is typed, whichever window is in front. Answers once no key is down, with which a
+   * posted one would be another chord. Missing where no menu does that.
+   */
+  isMenuOpen?(): Promise<boolean>
   /** Fails where the library for it is missing. */
   loadSyntheticInput(): SyntheticInput
   /** Missing on Linux, where nothing is packaged. */

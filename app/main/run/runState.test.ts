@@ -24,7 +24,10 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     settings: { getNonSecret: () => ({ useComputerUse }) as never },
     turn,
     monitor: { arm: note('monitor.arm'), disarm: note('monitor.disarm'), grace: () => {} },
-    input: { restoreClipboard: note('restoreClipboard', Promise.resolve()) },
+    input: {
+      restoreClipboard: note('restoreClipboard', Promise.resolve()),
+      closeMenu: note('closeMenu', Promise.resolve()),
+    },
     stopHotkey: {
       label: CHORD,
       arm: note('chord.arm', isChordFree),
@@ -70,6 +73,7 @@ test('a drive takes all that it needs, and lets go of it, in one order', () => {
     ['chord.disarm'],
     ['monitor.disarm'],
     ['log', 'turn.state', { state: 'idle', prev: 'ai', reason: 'disarm' }],
+    ['closeMenu'],
     ['display.release', 0],
     ['restoreClipboard'],
     ['overlay', 'idle'],
@@ -161,6 +165,18 @@ test('a click in the turn of the user is logged with its place, and no movement 
   runState.onHumanInput({ source: 'move' })
   expect(takeCalls()).toEqual([['log', 'turn.humanPress', { x: 1, y: 2, overlay: BOUNDS }]])
   turn.disarm()
+})
+
+test.each([
+  { by: 'nothing but Control and Alt', touches: 2, times: 1 },
+  { by: 'what may have opened another one', touches: 3, times: 0 },
+])('before the keys that stop the run come $by: the menu is closed $times times', (row) => {
+  const { runState, countCalls } = start()
+  runState.setRunActive(true)
+  for (let touch = 0; touch < row.touches; touch++) runState.onHumanInput({ source: 'key' })
+  runState.onHumanInput({ source: 'key', isStop: true })
+  runState.setRunActive(false)
+  expect(countCalls('closeMenu')).toBe(row.times)
 })
 
 test.each([

@@ -100,6 +100,7 @@ export const setUpHands = ({
       activeWindow: async () => windows[0],
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
+    isMenuOpen: async () => true,
     screen: { getAllDisplays: () => [DISPLAY] },
     systemPreferences: {
       isTrustedAccessibilityClient: (prompt) => {

@@ -15,6 +15,7 @@ import { createSafeStorage } from './keyring/safeStorage'
 import { provideSessionBus } from './keyring/sessionBus'
 import { createMenus } from './menu/menu'
 import { nativeImage } from './nativeImage'
+import { isMenuOpen } from './openMenu'
 import { powerMonitor } from './powerMonitor'
 import { createRequestRegistry } from './requestRegistry'
 import { screenshots } from './screenshots/screenshots'
@@ -114,6 +115,7 @@ export const createLinuxPlatform = (): Platform => {
       const { stdout } = await defaultExec(process.execPath, [built('focusedField.js')])
       return stdout ? stdout === 'shown' : null
     },
+    isMenuOpen,
     loadSyntheticInput,
     isOwnProcess: (processId) =>
       displays.isBrowser(processId) || sites.isBrowser(processId) || isGtkProgram(processId),

@@ -54,7 +54,7 @@ const frontToBack = ({ root, readProperty }: XDisplay) => {
 const isPartOfDesktop = (xDisplay: XDisplay, id: number) =>
   isOfType(xDisplay, id, ['DOCK', 'DESKTOP'])
 
-const isOfType = ({ atom, readProperty }: XDisplay, id: number, wanted: string[]) => {
+export const isOfType = ({ atom, readProperty }: XDisplay, id: number, wanted: string[]) => {
   const types = readProperty(id, '_NET_WM_WINDOW_TYPE')
   return wanted.some((type) => types.includes(atom(`_NET_WM_WINDOW_TYPE_${type}`)))
 }
