@@ -33,5 +33,6 @@ export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, .
     menu: { setRunActive: (isActive) => getAppMenu?.()?.setRunActive(isActive) ?? {} },
     overlay: { setTurnState: ignore, bounds: () => null, ...overlay, isOnStop: no },
     writing: { hasJustAsked: no, isWriting: no, isUnfinished: no },
+    isSecondPressDue: no,
     onDriveOver: ignore,
   })

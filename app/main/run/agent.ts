@@ -90,6 +90,7 @@ export const createAgent = (dependencies: Dependencies) => {
     overlay,
     writing,
     debug,
+    isSecondPressDue: () => driving.isSecondPressDue(),
     onDriveOver: () => driving.end(),
     stoppedIdle: () => {
       requests.dropCard()

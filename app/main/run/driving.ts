@@ -47,6 +47,7 @@ export const createDriving = (dependencies: Dependencies) => {
   let cleared = Promise.resolve()
   /** Some window managers minimize nothing. */
   let canMinimize = true
+  let isSecondPressDue = false
 
   /** The main window, if it is in the agent's way. In their own turn the user may look at it. */
   const windowInWay = () => {
@@ -56,7 +57,11 @@ export const createDriving = (dependencies: Dependencies) => {
   }
   const minimizeWindow = async () => {
     // The second click of a double click on "Run this plan" would hit the program below, and so would a second Enter.
-    if (windowInWay() && writing.hasJustAsked()) await turn.wait(SECOND_PRESS_MS)
+    if (windowInWay() && writing.hasJustAsked()) {
+      isSecondPressDue = true
+      await turn.wait(SECOND_PRESS_MS)
+      isSecondPressDue = false
+    }
     const window = windowInWay()
     if (!window) return
     window.minimize()
@@ -87,6 +92,8 @@ export const createDriving = (dependencies: Dependencies) => {
 
   return {
     clearScreen,
+    /** Whether the window has stayed for a second press, which belongs to the first and takes nothing over. */
+    isSecondPressDue: () => isSecondPressDue,
     /** Tells a page that has loaded since. */
     tellAgain: () => {
       if (isDriving) tellDriving()

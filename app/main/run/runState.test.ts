@@ -38,6 +38,7 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     menu: { setRunActive: note('menu') },
     overlay: { setTurnState: note('overlay'), bounds: () => BOUNDS, isOnStop: ({ x }) => x > 200 },
     debug: note('log'),
+    isSecondPressDue: () => false,
     onDriveOver: note('onDriveOver'),
     stoppedIdle: note('stoppedIdle'),
   })

@@ -32,6 +32,8 @@ type Dependencies = {
   overlay: Pick<OverlayController, 'setTurnState' | 'bounds' | 'isOnStop'>
   writing: Pick<Writing, 'hasJustAsked' | 'isWriting' | 'isUnfinished'>
   debug: Debug
+  /** Whether the user may still be pressing the button with which they have set the agent to work. */
+  isSecondPressDue: () => boolean
   /** Ends the driving of a loop that has given the desktop back. What follows the run may still take a while. */
   onDriveOver: () => void
   /** Hears of a Stop that came while nothing drove. */
@@ -52,6 +54,7 @@ export const createRunState = ({
   overlay,
   writing,
   debug,
+  isSecondPressDue,
   onDriveOver,
   stoppedIdle,
 }: Dependencies) => {
@@ -151,6 +154,8 @@ export const createRunState = ({
   /** Hears of mouse and keyboard events that the agent did not post. */
   const onHumanInput = ({ source, at, isStop }: InterruptEvent) => {
     if (!isStop) touches += 1
+    const isOnStop = at && overlay.isOnStop(at)
+    if (at && !isOnStop && isSecondPressDue()) return
     // Without computer use, a run cannot wait for the user and then go on.
     if (driveMode === 'legacy') {
       // Nobody has touched anything yet, but what the model saw is long gone.
@@ -159,7 +164,7 @@ export const createRunState = ({
       return requestStop({ byUser: false })
     }
     // Another program may have the chord.
-    if ((isStop && chord) || (at && overlay.isOnStop(at))) return requestStop()
+    if ((isStop && chord) || isOnStop) return requestStop()
     // A stopped run may take a while to end, and its user has turned to something else.
     if (turn.state() === 'stopped' && (at || source === 'key')) isTakenOver = true
     turn.interrupt({ source })

@@ -36,6 +36,7 @@ test('the user takes the desktop with the mouse, and stops the run with the chor
     menu: { setRunActive: () => ({}) },
     writing: createWriting({ hold: turn.compose, getIdleSeconds: () => 60 }),
     debug,
+    isSecondPressDue: () => false,
     onDriveOver: () => {},
     stoppedIdle: () => {},
   })
