@@ -153,9 +153,9 @@ export const createRunState = ({
 
   /** Hears of mouse and keyboard events that the agent did not post. */
   const onHumanInput = ({ source, at, isStop }: InterruptEvent) => {
-    if (!isStop) touches += 1
     const isOnStop = at && overlay.isOnStop(at)
     if (at && !isOnStop && isSecondPressDue()) return
+    if (!isStop) touches += 1
     // Without computer use, a run cannot wait for the user and then go on.
     if (driveMode === 'legacy') {
       // Nobody has touched anything yet, but what the model saw is long gone.

@@ -19,9 +19,10 @@ const startMonitor = () => {
     unsubscribe: vi.fn(),
   }
   const onInterrupt = vi.fn()
-  const user = { hasLocked: false }
+  const user = { hasLocked: false, holdsButton: undefined as boolean | undefined }
   const isScreenLocked = () => user.hasLocked
-  const options = { isScreenLocked, graceMs: 0, onInterrupt }
+  const isButtonHeld = () => user.holdsButton as boolean
+  const options = { isScreenLocked, isButtonHeld, graceMs: 0, onInterrupt }
   const monitor = createInputMonitor({ ...clock, hook, spaces, ...options })
   /** What the user was seen to do since the last question. */
   const interruptions = () => onInterrupt.mock.calls.splice(0).map(([{ source }]) => source)
@@ -141,6 +142,23 @@ test("the agent's own press of a mouse button does not keep the turn the user's"
   monitor.arm()
   monitor.expect('button', { x: 200, y: 300 })
   input(7)
+  clock.advance(3000)
+  expect(interruptions()).toEqual([])
+  monitor.disarm()
+})
+
+test.each([
+  { isAsked: false, seen: ['button', 'button', 'button'] },
+  // It is the second press on the button that has begun the run.
+  { isAsked: true, seen: [] },
+])('a mouse button is held as a run begins that was just asked for: $isAsked', (row) => {
+  const { clock, user, monitor, interruptions } = startMonitor()
+  user.holdsButton = true
+  monitor.arm(row)
+  clock.advance(2000)
+  expect(interruptions()).toEqual(row.seen)
+  // Nobody has seen the release.
+  user.holdsButton = false
   clock.advance(3000)
   expect(interruptions()).toEqual([])
   monitor.disarm()

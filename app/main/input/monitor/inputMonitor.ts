@@ -29,6 +29,8 @@ type Dependencies = MatcherOptions &
     hook: Pick<EventEmitter<HookEvents>, 'on' | 'off'> & { start(): void; stop(): void }
     spaces?: DesktopSwitches
     isScreenLocked?: () => boolean
+    /** Missing where only the events of a button tell. */
+    isButtonHeld?: () => boolean
   }
 
 export type InputMonitor = ReturnType<typeof createInputMonitor>
@@ -38,6 +40,7 @@ export const createInputMonitor = ({
   hook,
   spaces,
   isScreenLocked = () => false,
+  isButtonHeld,
   setTimer = setTimeout,
   clearTimer = clearTimeout,
   ...options
@@ -73,6 +76,7 @@ export const createInputMonitor = ({
   const watchWhatLasts = () => {
     lookTimer = setTimer(watchWhatLasts, LOOK_MS)
     lookForLock()
+    if (isButtonHeld?.() === false) looksWhileHeld = 0
     if (looksWhileHeld === 0) return
     looksWhileHeld -= 1
     options.onInterrupt({ source: 'button' })
@@ -82,7 +86,8 @@ export const createInputMonitor = ({
   const arm = ({ isAsked = true } = {}) => {
     if (armed) return
     armed = true
-    looksWhileHeld = 0
+    // Somebody may be dragging something, or reading with the scroll bar held.
+    looksWhileHeld = !isAsked && isButtonHeld?.() ? MAX_LOOKS_WHILE_HELD : 0
     matcher.reset({ isAsked })
     hook.on('input', observeInput)
     hook.start()

@@ -50,6 +50,7 @@ export const createHands = ({
     hook,
     spaces,
     isScreenLocked: () => isScreenLocked(platform.powerMonitor),
+    isButtonHeld: screen.isButtonHeld,
     debug,
     onInterrupt: onHumanInput,
   })

@@ -42,7 +42,10 @@ test.each([
   expect(screen.getDisplayMatching(rectangle).id).toBe(id)
 })
 
-test('the pointer is told in the same pixels', async () => {
-  await ask('xdotool', 'mousemove', '701', '20')
+test('the pointer is told in the same pixels, and whether a button is held there', async () => {
+  await ask('xdotool', 'mousemove', '701', '20', 'mousedown', '3')
   expect(screen.getCursorScreenPoint()).toEqual({ x: 701, y: 20 })
+  expect(screen.isButtonHeld?.()).toBe(true)
+  await ask('xdotool', 'mouseup', '3')
+  expect(screen.isButtonHeld?.()).toBe(false)
 })

@@ -27,6 +27,8 @@ const MONITOR = koffi.struct({
   outputs: 'void*',
 })
 const ACTIVE_ONLY = 1
+/** The bits of the left, the middle and the right one in the pointer's state. */
+const BUTTONS = 0x700
 
 type Monitor = { name: string; isPrimary: boolean; bounds: Rectangle }
 type Monitors = [Monitor, ...Monitor[]]
@@ -52,10 +54,16 @@ export const screen: Screen = {
     return toDisplay(largest)
   },
   getCursorScreenPoint: () => {
-    const { display, root } = getXDisplay()
-    const [x, y, unused] = [toFill(), toFill(), toFill()]
-    queryPointer(display, root, unused, unused, x, y, unused, unused, unused)
-    return { x: x[0], y: y[0] }
+    const { x, y } = readPointer()
+    return { x, y }
+  },
+  isButtonHeld: () => {
+    try {
+      return (readPointer().state & BUTTONS) !== 0
+    } catch {
+      // The display has gone, and the next one may come.
+      return false
+    }
   },
   on: events.on.bind(events),
 }
@@ -66,6 +74,13 @@ export const screenChanged = () => {
   const isOneGone = knownIds.some((id) => !ids.includes(id))
   knownIds = ids
   events.emit(isOneGone ? 'display-removed' : 'display-metrics-changed')
+}
+
+const readPointer = () => {
+  const { display, root } = getXDisplay()
+  const [x, y, state, unused] = [toFill(), toFill(), toFill(), toFill()]
+  queryPointer(display, root, unused, unused, x, y, unused, unused, state)
+  return { x: x[0], y: y[0], state: state[0] }
 }
 
 const listMonitors = (): Monitors => {
