@@ -207,7 +207,7 @@ test('logins are saved, changed and deleted, and no password comes back', async 
   await dialog.getByText('shop · ann').waitFor()
   expect((await stores.credentials.read(owner, 'shop'))?.value).toBe('marked-4')
   await type('Shop', 'Tab', 'Tab', 'Ann', 'Tab', 'marked-4', 'Return')
-  await dialog.getByText('Shop · Ann').waitFor()
+  await dialog.getByText('Shop · Ann', { exact: true }).waitFor()
   await page.evaluate(() => {
     for (const command of ['undo', 'redo']) while (document.execCommand(command));
   })
