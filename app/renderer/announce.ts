@@ -38,6 +38,15 @@ document.addEventListener('visibilitychange', () => {
   }, RETURN_MS)
 })
 addEventListener('close', tellWaiting, { capture: true })
+addEventListener(
+  'beforetoggle',
+  ({ target, newState }) => {
+    if (!(target instanceof HTMLDialogElement) || newState === 'closed' || !isHeard()) return
+    // They would be read out again as the dialog closes.
+    for (const alert of document.querySelectorAll('main [role="alert"]')) alert.role = null
+  },
+  { capture: true },
+)
 
 /** Tells screen readers what is new, each of several things that come at once. Nobody sees it. */
 export const announce = (text: string) => {

@@ -50,6 +50,10 @@ export const createRailPages = ({ state }: Dependencies) => {
   })
   addEventListener('close', goToHeading, { capture: true })
   effect(() => {
-    for (const { view, error } of pages) showText(error, pageErrors.value[view] ?? '')
+    for (const { view, error } of pages) {
+      // Once it has been read out, the line is no alert any more.
+      error.role = 'alert'
+      showText(error, pageErrors.value[view] ?? '')
+    }
   })
 }

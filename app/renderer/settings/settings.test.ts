@@ -247,6 +247,24 @@ test('a switch and the open tab are seen in colours that the user has forced', a
   await isClosed()
 })
 
+test('an error that has come under Settings is read out as they close, and not each time', async () => {
+  await page.getByRole('textbox', { name: 'Message' }).fill('Write a note')
+  await press('Return')
+  const { answer } = await nextStep()
+  await openSettings()
+  answer({ ok: false, error: 'No network.' })
+  const error = page.locator('#composerError', { hasText: 'No network.' })
+  await error.waitFor()
+  for (const role of ['alert', null]) {
+    await press('Escape')
+    await isClosed()
+    expect(await error.getAttribute('role')).toBe(role)
+    await openSettings()
+  }
+  await press('Escape')
+  await isClosed()
+})
+
 test('an error that other settings may mend goes when they are saved', async () => {
   await page.getByRole('textbox', { name: 'Message' }).fill('Write a note')
   await press('Return')
