@@ -100,10 +100,10 @@ test('Alt opens it, keys choose in it, and the page gets none but its focus and 
   await press('Return', 'Return')
   await becomesClicked('Options')
   expect(await page.evaluate('keys')).toEqual(['Alt', 'Alt'])
-  await press('3')
+  await press('3', 'space')
   await waitUntil(
     'the selection is replaced',
-    async () => (await page.inputValue('#field')) === 'one 3',
+    async () => (await page.inputValue('#field')) === 'one 3 ',
   )
 })
 

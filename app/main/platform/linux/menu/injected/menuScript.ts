@@ -32,7 +32,8 @@ const ignoreSecondPress = () => {
   closedAt = performance.now()
 }
 const isSecondPress = ({ key, timeStamp }: KeyboardEvent) =>
-  ['Enter', ' ', 'Escape'].includes(key) && timeStamp - closedAt < SECOND_PRESS_MS
+  CLOSING_KEYS.includes(key) && timeStamp - closedAt < SECOND_PRESS_MS
+const CLOSING_KEYS = ['Enter', ' ', 'Escape']
 
 let menu: MenuLine[] = []
 const choose = (number: number) => {
@@ -68,6 +69,8 @@ const pressed = (event: KeyboardEvent) => {
   const command = commandOf(keys)
   // Alt counts as held while it is pressed itself.
   if (!event.repeat) altSince = keys === 'Alt+Alt' ? event.timeStamp : undefined
+  // Whoever has begun to write means the blank after it.
+  if (!CLOSING_KEYS.includes(event.key)) closedAt = Number.NEGATIVE_INFINITY
   const isForMenu = command || keys === 'F10' || menuBar.isOpen()
   if (!isForMenu && !isSecondPress(event)) return
   taken.add(event.code)
