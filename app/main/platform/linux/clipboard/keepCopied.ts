@@ -4,14 +4,13 @@ import { promisify } from 'node:util'
 
 /** A program that hangs does not even say what it has. */
 const KINDS_TIMEOUT_MS = 2000
-/** Some programs make a picture of what was copied only now, which takes seconds for a large photo. */
-const CONTENT_TIMEOUT_MS = 10_000
+/** Some programs make a picture of what was copied only now, which takes seconds for a large photo. All kinds share it. */
+const CONTENTS_TIMEOUT_MS = 10_000
 const MOST_BYTES = 100_000_000
 
-const read = async (kind: string) => {
+const read = async (kind: string, signal: AbortSignal) => {
   const args = ['-selection', 'clipboard', '-out', '-target', kind]
-  const timeout = kind === 'TARGETS' ? KINDS_TIMEOUT_MS : CONTENT_TIMEOUT_MS
-  const options = { encoding: 'buffer', timeout, maxBuffer: MOST_BYTES } as const
+  const options = { encoding: 'buffer', signal, maxBuffer: MOST_BYTES } as const
   // A program may offer what it cannot give, or hang. The user keeps the rest.
   const answer = await promisify(execFile)('xclip', args, options).catch(() => null)
   return answer?.stdout ?? Buffer.alloc(0)
@@ -28,7 +27,7 @@ const TEXT = /^(UTF8_STRING|COMPOUND_TEXT|STRING|TEXT|text\/plain.*)$/
 export const createKeepCopied =
   ({ holder }: { holder: string }) =>
   async () => {
-    const offered = String(await read('TARGETS')).split('\n')
+    const offered = String(await read('TARGETS', AbortSignal.timeout(KINDS_TIMEOUT_MS))).split('\n')
     const contents = offered.filter((kind) => kind && !NO_CONTENT.test(kind))
     if (contents.every((kind) => TEXT.test(kind))) return null
     // The program that has copied a picture would turn it into each of a dozen kinds.
@@ -37,7 +36,8 @@ export const createKeepCopied =
       ? contents.filter((kind) => !isSpare(kind))
       : contents
     const copied: Record<string, string> = {}
-    for (const kind of kinds) copied[kind] = (await read(kind)).toString('base64')
+    const signal = AbortSignal.timeout(CONTENTS_TIMEOUT_MS)
+    for (const kind of kinds) copied[kind] = (await read(kind, signal)).toString('base64')
 
     return async () => {
       const program = spawn(process.execPath, [holder], {
