@@ -13,11 +13,10 @@ export const createMarkStepDone =
     return advanceStep(parts, stepNumber(argumentsOf(call).step) ?? currentIndex + 1)
   }
 
-/** Marks a step and all before it. The model may go back in the plan, too. */
+/** Marks a step and all before it. The model may go back in the plan, too: what comes later stays as it is. */
 export const advanceStep = ({ plan, addLine, emitStatus, debug }: Parts, reported: number) => {
   const { steps } = plan
   const number = clamp(roundHalfUp(reported), 1, steps.length)
-  for (const step of steps) if (step.status === 'active') step.status = 'pending'
   for (const step of steps.slice(0, number)) if (step.status !== 'blocked') step.status = 'done'
   const [reached, next] = steps.slice(number - 1)
   if (next && next.status !== 'blocked') next.status = 'active'
