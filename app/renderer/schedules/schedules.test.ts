@@ -141,10 +141,6 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   // A task that is in review is in no project yet.
   await plants.getByTitle('Edit schedule…').click()
   await editor.getByText('Off here').waitFor()
-  // Whoever looks into another project and comes back has chosen no other task.
-  for (const label of ['Garden', "ann's desk"]) {
-    await page.locator('#scheduleProjectSelect').selectOption({ label })
-  }
   await page.locator('#scheduleTimeInput').fill('07:15')
   await press('Return')
   await editor.waitFor({ state: 'hidden' })

@@ -33,9 +33,7 @@ export const createTaskForm = () => {
   const { scheduleProjectSelect, scheduleTaskSelect } = fields
   let choices: Choices = { projects: [], targets: new Map() }
   /** The task of the edited schedule, while no project lists it. It may still be in review. */
-  let unlisted: (Option & { projectId: string }) | null = null
-  /** The tasks that were chosen, by their projects: the user may only look into another one. */
-  let chosen = new Map<string, string>()
+  let unlisted: Option | null = null
 
   const target = () => choices.targets.get(scheduleProjectSelect.value) ?? null
   const showTyped = () => {
@@ -44,17 +42,13 @@ export const createTaskForm = () => {
     const place = name ? `your project “${name}”` : 'your project'
     fields.scheduleCustomNote.textContent = `Saved as a task in ${place}, and reviewed before its first run.`
   }
-  const tasksOfProject = () => {
-    const { value } = scheduleProjectSelect
-    const tasks: Option[] = choices.projects.find(({ id }) => id === value)?.tasks ?? []
-    return unlisted?.projectId === value ? [...tasks, unlisted] : tasks
-  }
-  const showTasks = (taskId = chosen.get(scheduleProjectSelect.value)) => {
-    const options = [...tasksOfProject(), { id: SCHEDULE_CUSTOM_TASK, name: 'Type your own…' }]
-    fill(scheduleTaskSelect, options)
+  const showTasks = (tasks: Option[], taskId?: string) => {
+    fill(scheduleTaskSelect, [...tasks, { id: SCHEDULE_CUSTOM_TASK, name: 'Type your own…' }])
     if (taskId) scheduleTaskSelect.value = taskId
     showTyped()
   }
+  const tasksOfProject = () =>
+    choices.projects.find(({ id }) => id === scheduleProjectSelect.value)?.tasks ?? []
 
   const show = (offered: Choices, row: ScheduleRow | null) => {
     choices = offered
@@ -67,10 +61,8 @@ export const createTaskForm = () => {
     const isOfRow = ({ id }: Option) => id === row?.taskId
     const project = offered.projects.find(({ tasks }) => tasks.some(isOfRow))
     if (project) scheduleProjectSelect.value = project.id
-    const projectId = scheduleProjectSelect.value
-    unlisted = row && !project ? { id: row.taskId, name: row.label, projectId } : null
-    chosen = new Map(row && [[projectId, row.taskId]])
-    showTasks()
+    unlisted = row && !project ? { id: row.taskId, name: row.label } : null
+    showTasks([...tasksOfProject(), ...(unlisted ? [unlisted] : [])], row?.taskId)
   }
   const readTyped = () => ({
     name: fields.scheduleCustomName.value.trim(),
@@ -86,12 +78,9 @@ export const createTaskForm = () => {
   scheduleProjectSelect.addEventListener('change', () => {
     const { name, instructions } = readTyped()
     const isTyped = scheduleTaskSelect.value === SCHEDULE_CUSTOM_TASK && (name || instructions)
-    showTasks(isTyped ? SCHEDULE_CUSTOM_TASK : undefined)
+    showTasks(tasksOfProject(), isTyped ? SCHEDULE_CUSTOM_TASK : undefined)
   })
-  scheduleTaskSelect.addEventListener('change', () => {
-    chosen.set(scheduleProjectSelect.value, scheduleTaskSelect.value)
-    showTyped()
-  })
+  scheduleTaskSelect.addEventListener('change', showTyped)
   return { show, read }
 }
 
