@@ -158,6 +158,14 @@ test('a pause of the agent ends with its time or with its turn', async () => {
   expect(clock.pendingTimers()).toBe(1)
 })
 
+test('why the agent was stopped is said of no later run', () => {
+  const { turn } = startTurnTaking('ai')
+  turn.stop('You were signed out.')
+  expect(turn.whyStopped()).toBe('You were signed out.')
+  turn.disarm()
+  expect(turn.whyStopped()).toBe('')
+})
+
 test('an aborted run says why', () => {
   const messages = (['stopped', 'human', 'idle'] as const).map((reason) =>
     String(new RunAborted(reason)),

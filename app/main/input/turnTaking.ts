@@ -222,8 +222,8 @@ export const createTurnTaking = ({
     stop,
     quit,
     isQuitting: () => quitting,
-    /** Why the agent was stopped last. Empty where its user has done it. */
-    whyStopped: () => whyStopped,
+    /** Why the agent is stopped. Empty where its user has done it. */
+    whyStopped: () => (state === 'stopped' ? whyStopped : ''),
     /** What began the user's newest turn. */
     interruptedBy: () => interruptedBy,
     whenAiActs,
