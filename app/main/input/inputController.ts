@@ -165,7 +165,7 @@ export const createInputController = ({
     /** Gives the user their own text back, as soon as the agent's must have been pasted. */
     restoreClipboard: clipboardLease.restore,
     isClipboardBorrowed: clipboardLease.isBorrowed,
-    /** Closes the menu that the agent has left open. To be called after its last turn, if the user had none since. */
+    /** Closes the menu that the agent has left open. To be called as the user gets the program's window back. */
     closeMenu: post.closeMenu,
     assertAccessibilityPermission,
   }

@@ -169,18 +169,6 @@ test('a click in the turn of the user is logged with its place, and no movement 
 })
 
 test.each([
-  { by: 'nothing but Control and Alt', touches: 2, times: 1 },
-  { by: 'what may have opened another one', touches: 3, times: 0 },
-])('before the keys that stop the run come $by: the menu is closed $times times', (row) => {
-  const { runState, countCalls } = start()
-  runState.setRunActive(true)
-  for (let touch = 0; touch < row.touches; touch++) runState.onHumanInput({ source: 'key' })
-  runState.onHumanInput({ source: 'key', isStop: true })
-  runState.setRunActive(false)
-  expect(countCalls('closeMenu')).toBe(row.times)
-})
-
-test.each([
   {
     what: 'a press on Stop that went through the window to what lies beneath',
     input: { source: 'button', at: { x: 201, y: 20 } },
@@ -209,21 +197,27 @@ test.each([
   { what: 'has pressed Stop', does: ['stop'], isAtWork: false },
   { what: 'has pressed Stop after a click elsewhere', does: ['click', 'stop'], isAtWork: false },
   { what: 'has pressed Stop, and then clicked elsewhere', does: ['stop', 'click'], isAtWork: true },
+  { what: 'has pressed the keys that stop it', does: ['key', 'key', 'chord'], isAtWork: false },
+  { what: 'was at work as it failed', does: ['click'], isAtWork: true },
   { what: 'was at work as it ended by itself', does: ['click', 'end'], isAtWork: true },
   { what: 'went to work while it ended by itself', does: ['end', 'click'], isAtWork: true },
   { what: 'has only moved the mouse since', does: ['end', 'move'], isAtWork: false },
 ] as const)('whoever $what is at work as a run ends: $isAtWork', ({ does, isAtWork }) => {
-  const { runState } = start()
+  const { runState, turn, countCalls } = start()
   const acts = {
     stop: runState.requestStop,
     end: () => runState.requestStop({ byUser: false }),
     click: () => runState.onHumanInput({ source: 'button', at: { x: 1, y: 2 } }),
     move: () => runState.onHumanInput({ source: 'move' }),
+    key: () => runState.onHumanInput({ source: 'key' }),
+    chord: () => runState.onHumanInput({ source: 'key', isStop: true }),
   }
   runState.setRunActive(true)
   for (const act of does) acts[act]()
-  expect(runState.isTakenOver()).toBe(isAtWork)
+  expect(turn.state() === 'human' || runState.isTakenOver()).toBe(isAtWork)
   runState.setRunActive(false)
+  // An open menu may be their own.
+  expect(countCalls('closeMenu')).toBe(isAtWork ? 0 : 1)
 })
 
 test('the loop without computer use is stopped by what the user does', () => {

@@ -14,9 +14,6 @@ import type { Settings } from '../state/settings/settings'
 /** The loop that acts on the desktop. Only "cua", with computer use, lets the user take over and give back. */
 export type DriveMode = 'cua' | 'legacy'
 
-/** Control and Alt, with which the chord begins that stops the run. Who opens a menu touches more. */
-const MOST_BEFORE_STOP = 2
-
 type Dependencies = {
   settings: Pick<Settings, 'getNonSecret'>
   turn: Pick<
@@ -63,8 +60,6 @@ export const createRunState = ({
   let chord: string | undefined
   let displayHold: number | undefined
   let isTakenOver = false
-  /** How often the user has touched mouse or keyboard since the agent's newest turn began. */
-  let touches = 0
 
   /** How the user can end the run by hand. */
   const waysToStop = () => ({
@@ -123,9 +118,9 @@ export const createRunState = ({
     if (state !== prev) debug('turn.state', change)
     // What they paste is their own.
     if (state === 'human' && prev === 'ai') restoreClipboard()
-    if (state === 'ai') touches = 0
     if (state === 'idle') {
-      if (touches <= MOST_BEFORE_STOP && !isTakenOver) closeMenu()
+      // To a user at work in another program the window does not come back.
+      if (prev !== 'human' && !isTakenOver) closeMenu()
       if (driveMode) onDriveOver()
     } else if (state === 'stopped') {
       overlay.setTurnState('stopping', waysToStop())
@@ -155,7 +150,6 @@ export const createRunState = ({
   const onHumanInput = ({ source, at, isStop }: InterruptEvent) => {
     const isOnStop = at && overlay.isOnStop(at)
     if (at && !isOnStop && isSecondPressDue()) return
-    if (!isStop) touches += 1
     // Without computer use, a run cannot wait for the user and then go on.
     if (driveMode === 'legacy') {
       // Nobody has touched anything yet, but what the model saw is long gone.
