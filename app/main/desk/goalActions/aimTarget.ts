@@ -38,12 +38,14 @@ export const normalizeAimClickTarget = (
 }
 
 /**
- * "The report" is report.pdf. "Print button" and "Downloads" are something else. Of the words before it, such as
+ * "The report" is report.pdf. "Print button", "Open" and "Downloads" are something else. Of the words before it, such as
  * "Send", nobody knows whether they belong to the name.
  */
 const mayMean = (target: string, fileName: string) => {
   const words = meaningfulTokens(`${fileName.split(' ').at(-1)} file document`)
-  return !isMenuBarLabel(target) && meaningfulTokens(target).every((word) => words.includes(word))
+  const named = meaningfulTokens(target)
+  const isNamed = named.length > 0 && named.every((word) => words.includes(word))
+  return isNamed && !isMenuBarLabel(target)
 }
 
 const stripLauncherSurface = (text: string) => text.replace(IN_LAUNCHER_RE, '')

@@ -19,6 +19,7 @@ const NAMES: Row[] = [
   ['open report.pdf', 'the report', { target: 'open report.pdf', ...double }],
   ['open report.pdf', 'Print button'],
   ['open report.pdf', 'OK'],
+  ['open report.pdf', 'Open'],
   ['open report.pdf from Downloads', 'Downloads', double],
   ['open opera browser', 'opera in the dock', { target: 'Opera browser', surface: 'dock' }],
   ['use CHROME', 'Chrome App  icon', { target: 'Google Chrome' }],
