@@ -21,8 +21,8 @@ export const goalRequiresDoubleClick = (
   if (detectExplicitSurface(both)) return false
   if (saysOnDesktop(name)) return true
   if (namesControl(both) || isMenuBarLabel(name) || !/\bopen\b/i.test(goal)) return false
-  if (namesFile(name)) return true
   if (!saysDouble && mayBeButton(goal, name)) return false
+  if (namesFile(name)) return true
   return isItemOf(goal, name) || isOnDesktop(name, goal)
 }
 

@@ -37,4 +37,12 @@ export const actsOf = (goal: string) => goal.split(/, |\bto\b/i)
  * document that is opened, and a button that orders.
  */
 export const mayBeButton = (goal: string, target: string) =>
-  actsOf(goal).some((act) => !/\bopen/i.test(act) && !namesFile(act) && holdsName(act, target))
+  actsOf(goal).some(
+    (act) =>
+      !/\bopen/i.test(act) &&
+      (isDoneBy(act, target) || (!namesFile(act) && holdsName(act, target))),
+  )
+
+/** "Sign it" is done by "Sign document". */
+const isDoneBy = (act: string, target: string) =>
+  REFERS_BACK.test(act) && meaningfulTokens(act)[0] === meaningfulTokens(target)[0]

@@ -151,6 +151,18 @@ test.each<{ why: string; goal: string; actions: InputAction[]; expected: InputAc
     expected: [{ type: 'aimClick', target: 'Payment' }],
   },
   {
+    why: 'a button may be called like what is done with the document',
+    goal: 'open the contract document and sign it',
+    actions: [{ type: 'aimClick', target: 'Sign document' }],
+    expected: [{ type: 'aimClick', target: 'Sign document' }],
+  },
+  {
+    why: 'so may one with a word that also means a file',
+    goal: 'open the tax return document and file it',
+    actions: [{ type: 'aimClick', target: 'File return' }],
+    expected: [{ type: 'aimClick', target: 'File return' }],
+  },
+  {
     why: 'a menu is not opened twice',
     goal: 'open the menu of report.pdf',
     actions: [{ type: 'clickAt', x: 1, y: 2, button: 'right', double: true }],
