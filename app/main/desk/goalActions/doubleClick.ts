@@ -1,7 +1,7 @@
 import { oneLine } from '../../../shared/oneLine'
 import { detectExplicitSurface, isOnDesktop, saysOnDesktop } from './clickSurface'
 import { isMenuBarLabel, namesControl } from './controls'
-import { namesFile } from './fileNames'
+import { namesFile, withoutSites } from './fileNames'
 import { actsOf, goalAbout, holdsName, mayBeButton } from './goalAbout'
 
 /**
@@ -33,4 +33,4 @@ export const asksForDoubleClick = (text: string) => /\bdouble[- ]?click\b/i.test
  * name the button "Pay invoice" so, and a second press would pay twice.
  */
 const isItemOf = (goal: string, name: string) =>
-  actsOf(goal).some((act) => namesFile(act) && (name === '' || holdsName(act, name)))
+  actsOf(goal).some((act) => namesFile(withoutSites(act)) && (name === '' || holdsName(act, name)))
