@@ -7,8 +7,9 @@ const vpn = { name: 'vpn', site: '' }
 const router = { name: 'R1', site: '' }
 const twitter = { name: 'Twitter', site: 'https://x.com' }
 const dropbox = { name: 'Files', site: 'https://www.dropbox.com/login' }
+const vpnAtWork = { name: 'VPN at work', site: '' }
 const odd = { name: 'c++ (.*)', site: '' }
-const logins = [homebank, github, vpn, router, twitter, dropbox, odd]
+const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd]
 
 test.each([
   ['HomeBank', homebank],
@@ -30,6 +31,7 @@ test.each([
   ['netflix.com', null],
   ['Dropbox', dropbox],
   ['Box', null],
+  ['vpn at work', vpnAtWork],
   ['Spotify', null],
   ['the app', null],
   [' ', null],

@@ -10,11 +10,14 @@ type Login = Pick<Credential, 'name' | 'site'>
 export const findForService = <Entry extends Login>(entries: Entry[], service?: string | null) => {
   const text = nameKey(service)
   if (!text) return null
-  return entries.find(({ name, site }) => isNamed(nameKey(name), text) || isAt(site, text)) ?? null
+  // "GitHub work" is not the login "GitHub", though its name holds that.
+  const called = entries.find(({ name }) => nameKey(name) === text)
+  const isMeant = ({ name, site }: Login) => isMentioned(nameKey(name), text) || isAt(site, text)
+  return called ?? entries.find(isMeant) ?? null
 }
 
-const isNamed = (name: string, text: string) =>
-  name === text || (name.length >= MIN_MENTIONED_NAME_CHARS && hasWord(text, name))
+const isMentioned = (name: string, text: string) =>
+  name.length >= MIN_MENTIONED_NAME_CHARS && hasWord(text, name)
 
 const hasWord = (text: string, word: string) => {
   for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
