@@ -1,8 +1,10 @@
 import { z } from 'zod'
 import { VelmoUserSchema } from '../../shared/records/account'
+import type { ServiceFailure } from '../../shared/records/serviceFailure'
 import type { AccountChanges } from './accountChanges'
 import type { AccountState } from './accountState'
 import { latinDigits } from './latinDigits'
+import { isAnswerLost } from './lostAnswers'
 import { type CallApi, failed } from './serviceCall'
 import type { SignedInAccount } from './signedInAccount'
 import type { WelcomePage } from './welcomePage'
@@ -33,17 +35,8 @@ export const createEmailConfirmation = ({
   welcomePage,
   refreshAccount,
 }: Dependencies) => {
-  /** What was asked without an answer. The service may have heard it all the same. */
-  const unanswered = new Set<string>()
-  const post = async (route: string, body: object, sentenceFor: (status: number) => string) => {
-    const answer = await callApi('POST', route, body)
-    if (answer.ok) return answer
-    const { status, transport, error } = answer
-    if (transport) unanswered.add(route)
-    if (status) return failed(sentenceFor(status))
-    return failed(transport ? error : 'Sign in first.')
-  }
-
+  /** A code was sent without an answer. The service may have taken it all the same. */
+  let mayBeConfirmed = false
   const isConfirmed = async () => {
     const answer = await refreshAccount()
     return answer.ok && answer.user.user_email_verified !== false
@@ -52,14 +45,17 @@ export const createEmailConfirmation = ({
   return {
     verifyEmail: async (code: string) => {
       const change = changes.asOfNow()
-      const isTriedAgain = unanswered.has(VERIFY_ROUTE)
-      const answer = await post(VERIFY_ROUTE, { code: latinDigits(code) }, (status) => {
-        if (status === 400) return "That code isn't right. Check the email and try again."
-        if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
-        return `Couldn't check the code (${status}).`
-      })
-      // A code that has confirmed the address may be none the second time.
-      if (!answer.ok) return isTriedAgain && (await isConfirmed()) ? { ok: true } : answer
+      const answer = await callApi('POST', VERIFY_ROUTE, { code: latinDigits(code) })
+      if (!answer.ok) {
+        // A code that has confirmed the address may be none the second time.
+        if (isAnswerLost(answer)) mayBeConfirmed = true
+        else if (mayBeConfirmed && (await isConfirmed())) return { ok: true } as const
+        return inWords(answer, (status) => {
+          if (status === 400) return "That code isn't right. Check the email and try again."
+          if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
+          return `Couldn't check the code (${status}).`
+        })
+      }
       const { welcome_url, user } = ConfirmedSchema.parse(answer.json)
       welcomePage.open(welcome_url, user?.user_email)
       const { ok } = await refreshAccount()
@@ -68,12 +64,21 @@ export const createEmailConfirmation = ({
       return { ok: true } as const
     },
     resendVerification: async () => {
-      const answer = await post('/api/auth/verify-email/resend', {}, (status) =>
+      const answer = await callApi('POST', `${VERIFY_ROUTE}/resend`, {})
+      if (answer.ok) return { ok: true } as const
+      return inWords(answer, (status) =>
         status === 429
           ? 'We sent a code a moment ago. You can ask for another in a minute.'
           : `Couldn't send the email (${status}).`,
       )
-      return answer.ok ? ({ ok: true } as const) : answer
     },
   }
+}
+
+const inWords = (
+  { status, transport, error }: ServiceFailure,
+  sentenceFor: (status: number) => string,
+) => {
+  if (status) return failed(sentenceFor(status))
+  return failed(transport ? error : 'Sign in first.')
 }

@@ -10,7 +10,7 @@ type Attempt<Made> = {
 }
 
 /** Whether the service may have done what it was asked for all the same. */
-const isAnswerLost = ({ transport, status }: ServiceFailure) =>
+export const isAnswerLost = ({ transport, status }: ServiceFailure) =>
   transport || (status !== undefined && mayBeDone(status))
 
 /**
