@@ -96,6 +96,12 @@ export const passesByItself = (error: unknown) => {
 export const isRetryableStatus = (status: number) =>
   [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
 
+/** There is no such model for this key. One that is kept to some models is refused the others with status 403. */
+export const isModelMissing = (error: unknown) =>
+  isModelError(error) &&
+  error.kind === 'api' &&
+  (error.status === 404 || error.code === 'model_not_found')
+
 /** The model, or the way to it, is out of order. Another one of the same service may still answer. */
 export const isOutage = (error: unknown) =>
   isModelError(error) &&

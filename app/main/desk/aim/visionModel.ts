@@ -4,7 +4,7 @@ import {
 } from '../../../shared/defaultModel'
 import type { SettingsState } from '../../../shared/records/settings'
 import type { ModelRequest } from '../../modelAccess/callModel'
-import { isModelError } from '../../modelAccess/modelErrors'
+import { isModelMissing } from '../../modelAccess/modelErrors'
 
 export type VisionSettings = ModelRequest['settingsState'] & Pick<SettingsState, 'visionModel'>
 
@@ -26,7 +26,7 @@ export const createVisionModels = () => {
       try {
         return await question(chosen)
       } catch (error) {
-        if (chosen === chatModel || !isNotFound(error)) throw error
+        if (chosen === chatModel || !isModelMissing(error)) throw error
         missing.add(chosen)
         return question(chatModel)
       }
@@ -34,6 +34,3 @@ export const createVisionModels = () => {
     return { name: choose(), ask }
   }
 }
-
-const isNotFound = (error: unknown) =>
-  isModelError(error) && error.kind === 'api' && error.status === 404

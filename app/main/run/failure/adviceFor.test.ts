@@ -4,8 +4,8 @@ import { apiError, transportError } from '../../modelAccess/modelErrors'
 import { LOCAL_SITE } from '../../state/settings/settings'
 import { type AskedWith, adviceFor } from './adviceFor'
 
-const refusal = (status: number) =>
-  apiError({ providerLabel: 'OpenAI', status, text: 'No', code: null })
+const refusal = (status: number, code: string | null = null) =>
+  apiError({ providerLabel: 'OpenAI', status, text: 'No', code })
 const noAnswer = (code: string) =>
   transportError('OpenAI', new Error('failed', { cause: { code } }))
 
@@ -22,6 +22,8 @@ test.each<{ error: Error; asked: Partial<AskedWith>; advice: RegExp | null }>([
   { error: refusal(404), asked: own, advice: /^Check the address and the model/ },
   { error: refusal(404), asked: usual, advice: /^Choose another model/ },
   { error: refusal(404), asked: hosted, advice: null },
+  { error: refusal(403), asked: usual, advice: /^Check your key/ },
+  { error: refusal(403, 'model_not_found'), asked: usual, advice: /^Choose another model/ },
 ])('after "$error.message" of $asked, the advice is $advice', ({ error, asked, advice }) => {
   const given = adviceFor(error, { provider: '', velmoBaseUrl: LOCAL_SITE, ...asked })
   if (advice) expect(given).toMatch(advice)

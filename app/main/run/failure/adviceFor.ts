@@ -2,7 +2,7 @@ import { lookUp } from '../../../shared/lookUp'
 import { PROVIDER_ADDRESSES } from '../../../shared/providerAddresses'
 import type { NonSecretSettings } from '../../../shared/records/settings'
 import { NO_LOCAL_SERVICE } from '../../account/localService'
-import { isModelError, isRetryableStatus } from '../../modelAccess/modelErrors'
+import { isModelError, isModelMissing, isRetryableStatus } from '../../modelAccess/modelErrors'
 import { UNTRUSTED } from '../../platform/netError'
 import { LOCAL_SITE } from '../../state/settings/settings'
 
@@ -25,7 +25,7 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (status === 402 || code === 'insufficient_quota') return ADD_CREDITS
   if (isRetryableStatus(status)) return 'Try again in a moment.'
   if (isHosted) return null
-  if (status === 404) return isOwnAddress ? CHECK_ADDRESS_AND_MODEL : CHOOSE_MODEL
+  if (isModelMissing(error)) return isOwnAddress ? CHECK_ADDRESS_AND_MODEL : CHOOSE_MODEL
   if (status >= 300 && status <= 399) return isOwnAddress ? CHECK_ADDRESS : null
   return [401, 403].includes(status) ? 'Check your key in Settings, then try again.' : null
 }
