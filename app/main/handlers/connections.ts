@@ -68,7 +68,9 @@ export const handleConnections = (dependencies: Dependencies) => {
   pages.handle(IPC.Connectors.Try, async ({ ref }) => {
     const user = await currentUser()
     const conn = await connectors.connectionByRef({ ...user, ref })
-    return conn ? connectors.tryConnection({ owner: user.owner, conn }) : CONNECTION_GONE
+    if (conn) return connectors.tryConnection({ owner: user.owner, conn })
+    const isListed = (await connectors.listAll(user)).some((known) => known.ref === ref)
+    return isListed ? NOT_READ : CONNECTION_GONE
   })
   pages.handle(IPC.Connectors.SignOut, (connection) =>
     connectors.signOut(conversationOwner(), connection),
@@ -105,4 +107,9 @@ const asRow = (connection: Awaited<ReturnType<Connectors['listAll']>>[number]) =
   }
 }
 
+/** Only the service knows all of a project's connection, and may be out of reach. */
+const NOT_READ = {
+  ok: false,
+  error: 'That connection could not be read from VelmoLink just now.',
+} as const
 const NOT_IN_PROJECT = { ok: false, error: 'That connection is no longer in a project.' } as const
