@@ -8,7 +8,7 @@ import { type Debug, summarizeError } from '../debugLog'
 import { removeFile } from '../files/filesInUse'
 import { readJson, readText, writeJsonAtomic } from '../files/jsonFiles'
 import { parseWhole } from '../files/keptCopies'
-import { entryOf, isChatFile, isConversation, isPristine } from './conversationRules'
+import { entryOf, isChatFile, isConversation } from './conversationRules'
 
 export type IndexEntry = ConversationEntry & {
   /** When the chat's file was written in which a start of the program has found no run to close or report. */
@@ -122,24 +122,24 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
 
   /**
    * Earlier versions wrote no `pristine`, and a crash between a chat's first message and the index leaves it
-   * true: the list would take the chat for an unused one and delete it.
+   * true, and the chat without its title: the list would take it for an unused one and delete it.
    */
   const correctPristine = async () => {
-    const corrections: { id: string; from?: boolean; to: boolean }[] = []
+    const corrections: { id: string; from?: boolean; to: Partial<IndexEntry> }[] = []
     for (const { id, pristine: from } of await readIndex()) {
       if (from === false) continue
       const conversation = await readChat(id)
-      const to = conversation !== null && isPristine(conversation)
-      if (to !== from) corrections.push({ id, from, to })
+      const to = conversation ? { ...entryOf(conversation), id } : { pristine: false }
+      if (to.pristine !== from) corrections.push({ id, from, to })
     }
     if (corrections.length === 0) return
     await updateIndex((entries) =>
       entries.map((entry) => {
-        // An entry that was saved meanwhile keeps its own value.
+        // An entry that was saved meanwhile keeps its own values.
         const correction = corrections.find(
           ({ id, from }) => id === entry.id && from === entry.pristine,
         )
-        return correction ? { ...entry, pristine: correction.to } : entry
+        return { ...entry, ...correction?.to }
       }),
     )
   }
