@@ -121,6 +121,20 @@ test('a run that waited for the user is closed as abandoned, without its card', 
   expect(service.outcomes).toEqual(new Map([['waited', 'abandoned']]))
 })
 
+test('a run says that it was cut short also when the program ends again as soon as it is closed', async () => {
+  const { storage, sweep, addChat } = await start()
+  const id = await addChat(runOf('dead'))
+  const { changeConversationPlan } = storage
+  vi.spyOn(storage, 'changeConversationPlan').mockImplementationOnce(async (change) => {
+    await changeConversationPlan(change)
+    throw new Error('The program has ended.')
+  })
+  await sweep()
+  await sweep()
+  const { messages } = await storage.getConversation(id)
+  expect(messages).toMatchObject([{ text: expect.stringMatching(/^VelmoLink was closed before/) }])
+})
+
 const over = { responseId: null }
 test.each([
   {

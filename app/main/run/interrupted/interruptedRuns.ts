@@ -63,11 +63,16 @@ export const createInterruptedRuns = ({
 
     const closed = await storage.changeConversationPlan({
       conversationId,
-      apply: (plan, remember) => {
+      apply: (plan, remember, say) => {
         const leftWaiting = isLeftWaiting(plan, before)
         if (leftWaiting || isDead(plan, before)) closePlan(plan, { leftWaiting })
         else if (!isUntold(plan, before)) return false
         remember(runEntry(plan, { outcome: outcomeOf(plan), summary: stepRundown(plan) }))
+        // The chat may end with a promise that nobody keeps any more, or with words that no model can hear.
+        if (plan.unheard) {
+          remember(cutEntry(plan.unheard.join('\n')))
+          say(CUT_OFF)
+        } else if (plan.interruptedAt) say(endText(plan))
         return true
       },
     })
@@ -110,26 +115,16 @@ export const createInterruptedRuns = ({
     if (runs.length > 0) onChanged(idsOf(runs))
   }
 
-  const say = (conversationId: string, text: string) =>
-    storage.appendMessage({ conversationId, role: 'assistant', text })
-  const answerCutWords = (conversationId: string, words: string) => {
-    const entry = chatEntry(words, '(not answered: the program ended before that)')
-    return storage.appendAnswer({ conversationId, text: CUT_OFF, entry })
-  }
-  /** The chat may end with a promise that nobody keeps any more, or with words that no model can hear. */
-  const tellEnd = async ({ conversationId, plan }: ClosedRun) => {
-    const { unheard, interruptedAt } = plan
-    if (unheard) return answerCutWords(conversationId, unheard.join('\n'))
-    if (interruptedAt) await say(conversationId, endText(plan))
-  }
   /** One goal is worked on at a time, so only the chat that was used last can have one that was cut off. */
   const answerCutGoal = async (chats: ConversationEntry[]) => {
     const last = chats.find(({ pristine }) => !pristine)
     const cut = last && cutMessage(await storage.getConversation(last.id), performance.timeOrigin)
     if (!cut) return null
     const { role, text } = cut
-    if (role === 'user') await answerCutWords(last.id, text)
-    else await say(last.id, CUT_SHORT)
+    const conversationId = last.id
+    if (role === 'user') {
+      await storage.appendAnswer({ conversationId, text: CUT_OFF, entry: cutEntry(text) })
+    } else await storage.appendMessage({ conversationId, role: 'assistant', text: CUT_SHORT })
     onChanged([last.id])
     return last.id
   }
@@ -155,7 +150,6 @@ export const createInterruptedRuns = ({
     const account = await findAccount(owner)
     const runs = await closeRuns(before, owner)
     const closed = runs.filter(({ isClosedNow }) => isClosedNow)
-    await collect(closed, tellEnd)
     tell(closed)
     const chats = await storage.listConversations({ owner })
     const answered = await collect([chats], answerCutGoal)
@@ -182,6 +176,9 @@ export const createInterruptedRuns = ({
     },
   }
 }
+
+const cutEntry = (words: string) =>
+  chatEntry(words, '(not answered: the program ended before that)')
 
 const idsOf = (runs: ClosedRun[]) => runs.map(({ conversationId }) => conversationId)
 
