@@ -30,7 +30,7 @@ const lineOf = (label: string, status: StepActivity['status']): StepActivity => 
 const start = async () => {
   const { service, storage, signIn, launch, logged } = await startRunReports()
   const changed: string[][] = []
-  const { sweep } = createInterruptedRuns({
+  const { sweep, sweepOnce } = createInterruptedRuns({
     storage,
     conversationOwner: () => OWNER,
     reports: launch(),
@@ -45,6 +45,7 @@ const start = async () => {
     logged,
     sweep: () => sweep(LAUNCHED_AT),
     sweepAtStart: () => sweep(),
+    sweepOnce,
     sweepOf: (owner: string, before = LAUNCHED_AT) => sweep(before, owner),
     addChat: async (plan: Plan | null, owner = OWNER) => {
       const { id } = await storage.createConversation({ owner })
@@ -133,6 +134,16 @@ test('a run says that it was cut short also when the program ends again as soon 
   await sweep()
   const { messages } = await storage.getConversation(id)
   expect(messages).toMatchObject([{ text: expect.stringMatching(/^VelmoLink was closed before/) }])
+})
+
+test('a run that could not be closed on a full disk is closed when its chats are shown again', async () => {
+  const { storage, sweepOnce, addChat } = await start()
+  const id = await addChat(runOf('dead'))
+  vi.spyOn(storage, 'changeConversationPlan').mockRejectedValueOnce(new Error('The disk is full'))
+  await sweepOnce()
+  expect((await storage.getConversation(id)).plan?.status).toBe('running')
+  await sweepOnce()
+  expect((await storage.getConversation(id)).plan?.status).toBe('blocked')
 })
 
 const over = { responseId: null }

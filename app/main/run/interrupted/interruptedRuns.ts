@@ -49,6 +49,8 @@ export const createInterruptedRuns = ({
   debug,
 }: Dependencies) => {
   const inOrder = createQueues()
+  /** Whose chats were looked through since the program has started. */
+  const swept = new Set<string>()
 
   /** Closes the run of a chat. Answers also one that was closed earlier, if it is still to be reported. */
   const closeRun = async (
@@ -133,9 +135,15 @@ export const createInterruptedRuns = ({
     const settled: SettledChat[] = []
     const runs = await collect(await storage.listUnsettled(owner), async (chat) => {
       const conversation = await storage.getConversation(chat.id)
-      if (!isSettled(conversation)) return closeRun(conversation, before)
-      settled.push(chat)
-      return null
+      if (isSettled(conversation)) {
+        settled.push(chat)
+        return null
+      }
+      return closeRun(conversation, before).catch((error) => {
+        // A full disk may have room again when the chats are shown the next time.
+        swept.delete(owner)
+        throw error
+      })
     })
     await storage.noteSettled(settled)
     return runs
@@ -161,8 +169,6 @@ export const createInterruptedRuns = ({
     return { ...counts, changed: [...new Set([...idsOf([...closed, ...reported]), ...answered])] }
   }
 
-  /** Whose chats were looked through since the program has started. */
-  const swept = new Set<string>()
   /** Closes the runs of earlier processes, or all that began before a time. */
   const sweep = (before: number | null = null, owner = conversationOwner()) => {
     swept.add(owner)
