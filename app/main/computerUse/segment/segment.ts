@@ -7,6 +7,7 @@ import { RunAborted } from '../../input/turnTaking'
 import type { ProjectRegistry } from '../../projects/projectRegistry'
 import type { Desk } from '../../runParts/desk'
 import type { Run } from '../../runParts/run'
+import { hasActed } from '../../state/plan/deeds'
 import { addActivity, currentStep, type Line } from '../../state/plan/stepLines'
 import { createPlanWriter } from './planWriter'
 
@@ -69,8 +70,7 @@ type Options = {
 
 export const createSegment = ({ run, plan, knowledge, stampReport }: Options): Segment => {
   const progress: Progress = { replies: 0, brokenOffAt: null }
-  // An earlier version may have paused the run.
-  plan.hasActed ??= (plan.actionsExecuted ?? 0) > 0
+  plan.hasActed = hasActed(plan)
   const writer = createPlanWriter(async () => {
     stampReport?.()
     await run.chat.savePlan(plan)

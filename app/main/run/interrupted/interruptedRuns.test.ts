@@ -122,6 +122,14 @@ test('a run that waited for the user is closed as abandoned, without its card', 
   expect(service.outcomes).toEqual(new Map([['waited', 'abandoned']]))
 })
 
+test('of a run that an earlier version has begun, later ones know that a part may be done', async () => {
+  const { storage, sweep, addChat } = await start()
+  const id = await addChat(runOf('old', { actionsExecuted: 3 }))
+  await sweep()
+  const { memory } = await storage.getConversation(id)
+  expect(memory).toMatchObject([{ deeds: ['Some of "Send it": find out first how much'] }])
+})
+
 test('a run says that it was cut short also when the program ends again as soon as it is closed', async () => {
   const { storage, sweep, addChat } = await start()
   const id = await addChat(runOf('dead'))

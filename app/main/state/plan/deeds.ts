@@ -4,6 +4,9 @@ import { currentStep } from './stepLines'
 /** The lines of cards speak to the user. */
 export const lineForModels = (label: string) => label.replace(/^You /, 'The user ')
 
+/** Whether a run has changed something. Earlier versions only counted what it did. */
+export const hasActed = ({ hasActed, actionsExecuted = 0 }: Plan) => hasActed ?? actionsExecuted > 0
+
 /** What must not happen again, as a model is told of it, in the order in which it happened. */
 export const deedsOf = ({ steps }: Pick<Plan, 'steps'>) =>
   steps
@@ -17,7 +20,7 @@ export const deedsOf = ({ steps }: Pick<Plan, 'steps'>) =>
 /** The same for a run that ended in the middle of a step, so that nobody knows how far it had come. */
 export const deedsOfCutRun = (plan: Plan) => {
   const { title, status } = currentStep(plan)
-  const isBegun = plan.hasActed === true && status !== 'done'
+  const isBegun = hasActed(plan) && status !== 'done'
   return [...deedsOf(plan), ...(isBegun ? [`Some of "${title}": find out first how much`] : [])]
 }
 
