@@ -34,12 +34,14 @@ export const createCover = () => {
 /** Whether the user is writing. They have ended when they send the text, press anything else, or pause. */
 const watchText = (pauseMs: number) => {
   const isWriting = signal(false)
+  let field: EventTarget | null = null
   let resting: ReturnType<typeof setTimeout>
   const end = () => {
     clearTimeout(resting)
     isWriting.value = false
   }
-  addEventListener('input', () => {
+  addEventListener('input', ({ target }) => {
+    field = target
     clearTimeout(resting)
     isWriting.value = true
     resting = setTimeout(end, pauseMs)
@@ -47,6 +49,10 @@ const watchText = (pauseMs: number) => {
   addEventListener('submit', end)
   addEventListener('click', ({ target }) => {
     if (!isTextField(target)) end()
+  })
+  // Once the field has gone, another one has the keyboard, and would get the rest of a password.
+  addEventListener('focusin', () => {
+    if (field instanceof Element && !field.checkVisibility()) end()
   })
   return isWriting
 }
