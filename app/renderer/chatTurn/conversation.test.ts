@@ -362,6 +362,28 @@ test('words on a card that takes none answer nothing', async () => {
   await decline()
 })
 
+test.each<{ what: string; result: AgentStepResult; written: string }>([
+  { what: 'a plan, which it changes', result: planCard, written: '"' },
+  {
+    what: 'a card that takes no words',
+    result: { ok: true, kind: 'needsApproval', actions: [] },
+    written: '',
+  },
+])('a quotation mark, for which some keyboards take a space, is no yes to $what', async (row) => {
+  await desktop.ask('setxkbmap', 'us', 'intl')
+  const answer = await begin('Send it')
+  answer(row.result)
+  await card.waitFor()
+  await takesPresses(page)
+  steps.length = 0
+  await press('dead_diaeresis', 'space')
+  await expect.poll(() => field.inputValue()).toBe(row.written)
+  await decline()
+  expect(steps).toHaveLength(1)
+  await desktop.ask('setxkbmap', 'us')
+  await field.fill('')
+})
+
 test('a key that was held before the card came, or is for what lies over it, answers nothing', async () => {
   const answer = await begin('Send it')
   await page.evaluate(() => {
