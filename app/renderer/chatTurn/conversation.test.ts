@@ -369,14 +369,14 @@ test.each<{ what: string; result: AgentStepResult; written: string }>([
     result: { ok: true, kind: 'needsApproval', actions: [] },
     written: '',
   },
-])('a quotation mark, for which some keyboards take a space, is no yes to $what', async (row) => {
+])('a space for a quotation mark or for Korean letters is no yes to $what', async (row) => {
   await desktop.ask('setxkbmap', 'us', 'intl')
   const answer = await begin('Send it')
   answer(row.result)
   await card.waitFor()
   await takesPresses(page)
   steps.length = 0
-  await press('dead_diaeresis', 'space')
+  await press('shift+space', 'dead_diaeresis', 'space')
   await expect.poll(() => field.inputValue()).toBe(row.written)
   await decline()
   expect(steps).toHaveLength(1)
