@@ -39,7 +39,7 @@ const fullCard = (card: Card, look: Look) => {
 
 const inlineCard = (card: Card, look: Look) => html`
   <span class="dot"></span>
-  <h2 class="grow truncate" id="decisionTitle">${card.title}</h2>
+  <h2 class="grow truncate" id="decisionTitle" title=${card.title}>${card.title}</h2>
   ${look.showsKeys ? keyHint('←', '→') : nothing}
   ${options(card, look, 'btn compact')}`
 

@@ -87,6 +87,7 @@ export const buildConnectorKeyField = ({
       type="password"
       autocomplete="off"
       placeholder=${keyPlaceholder(help)}
+      title=${keyPlaceholder(help)}
       .value=${live(key)}
       @input=${(event: Event) => onKey(writtenIn(event))}
       @keydown=${onEnter(onDone)}

@@ -53,7 +53,9 @@ test('a connection gets its key or sign-in, is tried and left, whatever is synce
     response.writeHead(headers.authorization === 'Bearer my-key' ? 200 : 401).end()
   })
   const { url } = await startOpenServer()
-  await connectors.savePersonalApi(owner, { ...todoDraft, api_base_url }, {})
+  const api_auth_help =
+    'In the settings, open Integrations, then Developers, and copy the token there.'
+  await connectors.savePersonalApi(owner, { ...todoDraft, api_base_url, api_auth_help }, {})
   await connectors.savePersonalMcp(owner, { ...notesDraft, mcp_server_url: url }, {})
 
   await openTab('Connections')
@@ -65,6 +67,7 @@ test('a connection gets its key or sign-in, is tried and left, whatever is synce
   await todo.getByRole('button', { name: 'Try it' }).press('Enter')
   await todo.getByText('list answered 401 - check the key.').waitFor()
   await todo.getByRole('button', { name: 'Change key' }).press('Enter')
+  expect(await findBarriers(page)).toEqual([])
   await type('my-key')
   // The button of the whole dialog saves the typed key too, as Enter does.
   await dialog.getByRole('button', { name: 'Save' }).last().click()

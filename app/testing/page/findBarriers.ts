@@ -44,8 +44,8 @@ export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
 }
 
 /**
- * Finds controls that nobody can reach, and text that scrolls sideways, as only code and tables may. It runs in the
- * page.
+ * Finds controls that nobody can reach, hints that nobody can read whole, and text that scrolls sideways, as only code
+ * and tables may. It runs in the page.
  */
 const findCutOff = () => {
   const isCutOff = (control: Element) => {
@@ -63,6 +63,16 @@ const findCutOff = () => {
   }
   const scrollsSideways = (place: Element) =>
     place.scrollWidth > place.clientWidth && getComputedStyle(place).overflowX === 'auto'
+  const context = document.createElement('canvas').getContext('2d')
+  /** Where a field has no room for what it says while it is empty, its tooltip has to say that. */
+  const hidesHint = (field: Element) => {
+    const { placeholder, title, value, clientWidth } = field as HTMLInputElement
+    const { font, paddingLeft, paddingRight } = getComputedStyle(field)
+    if (!context || value || title === placeholder) return false
+    context.font = font
+    const room = clientWidth - Number.parseFloat(paddingLeft) - Number.parseFloat(paddingRight)
+    return context.measureText(placeholder).width > room
+  }
   const find = (selector: string, isWrong: (element: Element) => boolean) =>
     [...document.querySelectorAll(selector)]
       .filter((element) => element.checkVisibility() && isWrong(element))
@@ -70,6 +80,7 @@ const findCutOff = () => {
 
   return [
     ...find('button, input, select, textarea', isCutOff),
+    ...find('input[placeholder]', hidesHint),
     ...find(':not(pre, .wide, textarea)', scrollsSideways),
   ]
 }

@@ -108,13 +108,16 @@ const doubts = (questions: string[]) => html`
     ${questions.map((question) => html`<p>• ${question}</p>`)}
   </div>`
 
+const CORRECTION_HINT = 'Something to change? e.g. “also let it close tasks”'
+
 /** Where the user says what the draft got wrong. Enter sends these words, and does not answer the card. */
 const correctionRow = ({ correction, isDrafting }: ApiCard, { change, draftAgain }: Acts) => html`
   <div class="line">
     <input
       class="field"
       aria-label="Something to change?"
-      placeholder="Something to change? e.g. “also let it close tasks”"
+      placeholder=${CORRECTION_HINT}
+      title=${CORRECTION_HINT}
       .value=${live(correction)}
       @input=${(event: Event) => change({ correction: writtenIn(event) })}
       @keydown=${onEnter(draftAgain)}

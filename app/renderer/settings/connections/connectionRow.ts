@@ -61,6 +61,7 @@ const keyForm = (connection: ConnectionRow, key: string, acts: ConnectionActs) =
         autocomplete="off"
         aria-label="Key for ${connection.name}"
         placeholder=${keyPlaceholder(connection.authHelp)}
+        title=${keyPlaceholder(connection.authHelp)}
         .value=${live(key)}
         ?readonly=${isSaving}
         @input=${onInput}

@@ -24,6 +24,7 @@ export const createSecretField = () => {
     clear: (placeholder: string) => {
       emptySecret(credentialSecretInput)
       credentialSecretInput.placeholder = placeholder
+      credentialSecretInput.title = placeholder
       reveal(false)
     },
   }
