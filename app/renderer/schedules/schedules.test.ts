@@ -4,7 +4,7 @@ import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
-import { waitUntil } from '../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
 
 const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
@@ -232,13 +232,19 @@ test('the dialog comes over no page to which its user has gone on', async () => 
 
 test('a due task says whether it waits for a run, or for an answer of its user', async () => {
   const due = exampleScheduleRow({ status: 'retrying', deferredGate: 'agent-busy' })
-  shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows: [due] })
+  const isShownAs = (status: string) =>
+    actUntil(
+      `the task is "${status}"`,
+      // The scheduler may tell its own rows in between.
+      async () => shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows: [due] }),
+      () => page.getByText(status).isVisible(),
+    )
   await button('Chats').click()
   await message.fill('Buy milk')
   await message.press('Enter')
   const { answer } = await nextStep()
   await button('Schedule').click()
-  await page.getByText('due - waiting for another run').waitFor()
+  await isShownAs('due - waiting for another run')
   answer({ ok: true, kind: 'planningStopped', goal: 'Buy milk' })
-  await page.getByText('due - waiting for your answer').waitFor()
+  await isShownAs('due - waiting for your answer')
 })
