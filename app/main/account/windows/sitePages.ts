@@ -13,7 +13,7 @@ type Dependencies = {
   settings: Pick<Settings, 'getNonSecret'>
   windows: Pick<AccountWindows, 'openOnce' | 'open'>
   changes: Pick<AccountChanges, 'asOfNow'>
-  siteSession: Pick<SiteSession, 'ensure'>
+  siteSession: Pick<SiteSession, 'ensure' | 'keepUp'>
   watchSession: WatchSession
 }
 type SitePage = Omit<AccountPage, 'address'> & {
@@ -42,6 +42,7 @@ export const createSitePageOpener =
         const { darkMode } = settings.getNonSecret()
         const address = siteAddress({ base, path, query: { embed: '1', ...query }, darkMode })
         watchSession(window, { base, address })
+        window.on('closed', siteSession.keepUp(base))
         loadPage(window, address)
         return true
       })

@@ -12,6 +12,8 @@ export const WEB_SESSION_COOKIE = 'velmo_session'
 const SESSION_TIMEOUT_MS = 15_000
 /** A session that ends sooner than this could end while its page loads. */
 const MIN_LEFT_SEC = 60
+/** Soon enough to find a session that is about to end. */
+const LOOK_MS = 30_000
 
 const SessionSchema = z.object({
   name: z.string().min(1),
@@ -74,12 +76,18 @@ export const createSiteSession = ({
       debug('velmoAuth.webSessionFailed', summarizeError(error))
     }
   }
+  const ensure = (base: string) =>
+    attempt(async () => {
+      const [cookie] = await cookies.get({ url: base, name: WEB_SESSION_COOKIE })
+      if (webSessionNeeded(cookie, nowSec())) await mint(base)
+    })
   return {
-    ensure: (base: string) =>
-      attempt(async () => {
-        const [cookie] = await cookies.get({ url: base, name: WEB_SESSION_COOKIE })
-        if (webSessionNeeded(cookie, nowSec())) await mint(base)
-      }),
+    ensure,
+    /** A form that is sent after its session has ended loses all that is written in it. Answers how to end this. */
+    keepUp: (base: string) => {
+      const looking = setInterval(() => ensure(base), LOOK_MS).unref()
+      return () => clearInterval(looking)
+    },
     /** To be called when the site no longer takes the session. */
     renew: (base: string) =>
       attempt(async () => {
