@@ -60,8 +60,10 @@ test('there is one unused chat, however often a new one is asked for', async () 
   const begun = await invoke(IPC.Conversations.Create, { projectId: '', draftIds: [chat.id] })
   expect(begun).toMatchObject({ title: 'Untitled', projectId: null })
   expect(begun.id).not.toBe(chat.id)
-  await invoke(IPC.Conversations.Rename, { conversationId: begun.id, title: 'Mine' })
-  const next = await invoke(IPC.Conversations.Create, { draftIds: [] })
+  const [, next] = await Promise.all([
+    invoke(IPC.Conversations.Rename, { conversationId: begun.id, title: 'Mine' }),
+    invoke(IPC.Conversations.Create, { draftIds: [] }),
+  ])
   expect(next.id).not.toBe(begun.id)
   const titles = (await invoke(IPC.Conversations.List)).map(({ title }) => title)
   expect(titles).toEqual(['Untitled', 'Mine', 'Report', 'Untitled'])
