@@ -223,6 +223,25 @@ test('Escape is told first, and reaches the page only when nobody takes it', asy
   expect(await keys()).toEqual(['a', 'b', 'Escape'])
 })
 
+test('Escape closes the open list of a field, and not the window with all that is written there', async () => {
+  const { window, webContents, run } = openSite('Form')
+  await window.loadURL(site.address)
+  await desktop.waitForWindow('Home')
+  let told = 0
+  webContents.on('before-input-event', () => {
+    told += 1
+  })
+  await run(`document.body.innerHTML = '<select><option>View</select>'
+    document.querySelector('select').focus()`)
+  const isOpen = () => run(`document.querySelector('select').matches(':open')`)
+  await actUntil('the list is open', () => desktop.press('space'), isOpen)
+  await desktop.press('Escape')
+  await waitUntil('it is closed', async () => !(await isOpen()))
+  expect(told).toBe(0)
+  await desktop.press('Escape')
+  await waitUntil('the next one is told', () => told)
+})
+
 /** Counts what appears on the screen from now on, for however short a time. */
 const countNewWindows = async () => {
   const { X, root } = await connect()

@@ -9,6 +9,7 @@ import { createZoom } from '../page/zoom'
 import { NEW_LOOK } from '../x11/nativeWindow'
 import type { LinuxWindow } from './browserWindow'
 import { followReturns } from './followReturns'
+import { hasListOpen } from './openList'
 import { watchForTyping } from './userElsewhere'
 
 type Dependencies = {
@@ -86,7 +87,7 @@ export const createSiteWindow = ({
 
   const escapePressed = () => {
     if (!view) return
-    const { content, menu } = view
+    const { content, menu, native } = view
     if (content.hasDialog()) return content.dismissDialog()
     parent?.ignoreSecondPress()
     let isTaken = false
@@ -94,8 +95,9 @@ export const createSiteWindow = ({
       isTaken = true
     }
     const input = { type: 'keyDown', key: 'Escape' }
-    // An open menu closes with it.
-    if (!menu.isOpen()) pageEvents.emit('before-input-event', { preventDefault }, input)
+    // An open menu closes with it, and so does the list of a field.
+    const isForPage = menu.isOpen() || hasListOpen(native.id)
+    if (!isForPage) pageEvents.emit('before-input-event', { preventDefault }, input)
     if (!isTaken) content.pressEscape()
   }
   const show = async (opened: OpenWindow) => {
