@@ -110,3 +110,14 @@ test('a chat that moves keeps the keyboard, also into another part of a long lis
     expect(await focused()).toBe('Delete chat: Old 1')
   }
 })
+
+test('a new chat that is begun by key ends the writing of a name, and gets the next words', async () => {
+  await button(/^Rename chat: Old 2$/).focus()
+  await press('Return')
+  await type('Renamed')
+  await press('ctrl+n')
+  await button('Rename chat: Renamed').waitFor()
+  await expect.poll(focused).toBe('Message')
+  await type('Buy')
+  await expect.poll(() => page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Buy')
+})
