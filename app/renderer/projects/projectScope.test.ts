@@ -80,6 +80,7 @@ test.each([
   { current: '', offered: ['*', 'own', 'empty own', 'public'] },
   { current: '', of: ['empty connected shared'], offered: ['*', 'empty connected shared'] },
   { current: '', of: ['blocked own'], offered: undefined },
+  { current: 'blocked own', of: ['own', 'blocked own'], offered: ['', 'own', '*blocked own'] },
   { current: 'gone', of: [], offered: [''] },
 ])('from $current one can change to $offered', ({ current, switching, of, offered }) => {
   const options = currentProjectOptions({ ...view(current, ...(of ?? library)), switching })

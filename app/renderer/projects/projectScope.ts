@@ -73,9 +73,10 @@ export const currentProjectOptions = ({
   switching,
 }: ProjectsView & { switching?: Change | null }) => {
   const selectedId = switching ? switching.projectId : currentProjectId
-  const offered = library
-    .filter(isOpen)
-    .filter((project) => listsProject(project) || project.id === currentProjectId)
+  // Without the current one, the list would say that there is none, and nobody could leave it.
+  const offered = library.filter(
+    (project) => project.id === currentProjectId || (isOpen(project) && listsProject(project)),
+  )
   const choices = ACCESS_ORDER.flatMap((kind) => offered.filter(({ access }) => access === kind))
   if (choices.length === 0 && !currentProjectId) return null
   return [
