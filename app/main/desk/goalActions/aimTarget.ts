@@ -38,8 +38,8 @@ export const normalizeAimClickTarget = (
 }
 
 /**
- * "The report" is report.pdf. "Print button", "Open" and "Downloads" are something else. Of the words before it, such as
- * "Send", nobody knows whether they belong to the name.
+ * "The report" is report.pdf. "Print button", "Open" and "Downloads" are something else. Of the words before it, such
+ * as "Send", nobody knows whether they belong to the name.
  */
 const mayMean = (target: string, fileName: string) => {
   const words = meaningfulTokens(`${fileName.split(' ').at(-1)} file document`)

@@ -5,9 +5,8 @@
 const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.(?!\d+\b)[a-z0-9]{1,8})\b/i
 const OPEN_ITEM_RE = /\b(?:file|folder|document|directory)\b/i
 
-/** Where a page is: "at example.com" reads like the name of a file. */
-const SITE_RE =
-  /(?:\b(?:at|on) |\bhttps?:\/\/|\bwww\.)[\w-]+\.[\w.-]+|(?<![\w.-])[\w.-]+\.(?:com|org|net)\b/gi
+/** Where a page is: "my example.com account" reads as if it named a file. */
+const SITE_RE = /\b(?:https?:\/\/|www\.)[\w.-]+|(?<![\w.-])[\w.-]+\.(?:com|org|net)\b/gi
 
 /** A file name with the words before it, which may all belong to it. */
 export const extractLikelyFileName = (text: string) => FILE_NAME_RE.exec(text)?.[1] ?? null
