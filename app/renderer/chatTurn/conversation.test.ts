@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import type { AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan, PlanStep, StepRoute } from '../../shared/records/plan'
@@ -371,6 +371,7 @@ test.each<{ what: string; result: AgentStepResult; written: string }>([
   },
 ])('a space for a quotation mark or for Korean letters is no yes to $what', async (row) => {
   await desktop.ask('setxkbmap', 'us', 'intl')
+  onTestFinished(async () => void (await desktop.ask('setxkbmap', 'us')))
   const answer = await begin('Send it')
   answer(row.result)
   await card.waitFor()
@@ -380,8 +381,21 @@ test.each<{ what: string; result: AgentStepResult; written: string }>([
   await expect.poll(() => field.inputValue()).toBe(row.written)
   await decline()
   expect(steps).toHaveLength(1)
-  await desktop.ask('setxkbmap', 'us')
   await field.fill('')
+})
+
+test('the text of a card is scrolled by the space bar, and with Shift back again', async () => {
+  const answer = await begin('Send it')
+  const userActionRequest = { action: 'Check one more invoice.\n'.repeat(200) }
+  answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
+  const text = card.locator('#decisionText')
+  await text.focus()
+  const scrolledBy = () => text.evaluate(({ scrollTop }) => scrollTop)
+  await press('space')
+  await expect.poll(scrolledBy).toBeGreaterThan(0)
+  await press('shift+space')
+  await expect.poll(scrolledBy).toBe(0)
+  await decline()
 })
 
 test('a key that was held before the card came, or is for what lies over it, answers nothing', async () => {

@@ -103,8 +103,9 @@ export const createKeyboard = ({ state }: Dependencies) => {
     const isSpace = event.key === ' '
     // Many keyboards have quotation marks as a dead key and a space.
     const isQuote = isSpace && isAfterDeadKey
-    // With Shift or Ctrl, it changes to Korean or Chinese letters.
-    const changesLetters = isSpace && isOnCard && (event.shiftKey || event.ctrlKey)
+    // With Shift or Ctrl, it changes to Korean or Chinese letters. On the text of a card it scrolls.
+    const isOnOption = isOnCard && target.matches(CONTROLS)
+    const changesLetters = isSpace && isOnOption && (event.shiftKey || event.ctrlKey)
     isAfterDeadKey = event.key === 'Dead'
     const hasWords = isQuote || isLetter(event) || isPaste(event)
     if (hasWords && mayTake && !isCovered()) giveKeyboard(field)
