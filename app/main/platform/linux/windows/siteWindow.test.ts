@@ -238,8 +238,12 @@ test('Escape closes the open list of a field, and not the window with all that i
   await desktop.press('Escape')
   await waitUntil('it is closed', async () => !(await isOpen()))
   expect(told).toBe(0)
-  await desktop.press('Escape')
-  await waitUntil('the next one is told', () => told)
+  // The list is a window, which may go a little later.
+  await actUntil(
+    'the next one is told',
+    () => desktop.press('Escape'),
+    () => told > 0,
+  )
 })
 
 /** Counts what appears on the screen from now on, for however short a time. */
