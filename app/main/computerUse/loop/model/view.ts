@@ -1,3 +1,4 @@
+import type { FrontWindow } from '../../../../shared/records/frontWindow'
 import {
   displayKeyFromGeometry,
   isKeyOfDisplay,
@@ -11,10 +12,16 @@ export type Look = Extract<Awaited<ReturnType<View['look']>>, { ok: true }>
 /** What the run sees of the screen, compared with what it saw last. */
 export const createView = ({ chat, desk, plan }: Pick<Segment, 'chat' | 'desk' | 'plan'>) => {
   let lastHash: string | null = null
+  /** The window that was in front at the last look. */
+  let seen: FrontWindow | null = null
+  let wasOvertaken = false
+
+  const front = () => desk.activeWindowInfo().catch(() => null)
 
   const look = async () => {
     desk.turn.noteLook()
-    const capture = await desk.captureForCua(chat.id)
+    const [capture, window] = await Promise.all([desk.captureForCua(chat.id), front()])
+    seen = window
     if (!capture.ok) return capture
     const { dataUrl, geometry, hash } = capture
     const displayKey = displayKeyFromGeometry(geometry)
@@ -36,8 +43,17 @@ export const createView = ({ chat, desk, plan }: Pick<Segment, 'chat' | 'desk' |
       otherDisplay: isKeyOfDisplay(lastKey, geometry) ? null : geometry,
     }
   }
-  return { look }
+
+  /** Whether another program has come to the front since the last look. Of one that keeps coming, this is said once. */
+  const isOvertaken = async () => {
+    wasOvertaken = !wasOvertaken && isOtherProgram(seen, await front())
+    return wasOvertaken
+  }
+  return { look, isOvertaken }
 }
+
+const isOtherProgram = (before: FrontWindow | null, now: FrontWindow | null) =>
+  Boolean(before?.pid && now?.pid && !before.ours && !now.ours && before.pid !== now.pid)
 
 export const otherDisplayNote = ({ displayId, screenWidth, screenHeight }: ScreenshotGeometry) =>
   `The user moved the overlay: you are now looking at a DIFFERENT screen (display ${displayId}, ${screenWidth}x${screenHeight}). Nothing from the previous screenshots is on this screen; those windows still exist on the other screen. Work with what this screenshot shows.`
