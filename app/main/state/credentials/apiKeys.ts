@@ -1,4 +1,5 @@
 import type { Credential } from '../../../shared/records/credential'
+import { nameKey, normalizeName } from '../../../shared/sameName'
 import type { Debug } from '../debugLog'
 import { newRecordId } from '../recordId'
 import {
@@ -10,7 +11,6 @@ import {
   withEntry,
 } from './credentialEntries'
 import type { CredentialFile } from './credentialFile'
-import { nameKey, normalizeName } from './names'
 
 /** A connection, and the hosts that it calls. */
 type Connection = {

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { listOf } from '../../../shared/lists'
 import type { Credential, Pin } from '../../../shared/records/credential'
-import { sameName } from './names'
+import { sameName } from '../../../shared/sameName'
 
 /** The seal tells what the user has allowed from what somebody has written there. */
 export type StoredPin = Pin & { seal?: string }

@@ -1,4 +1,5 @@
 import type { LoginDraft, Pin } from '../../../shared/records/credential'
+import { normalizeName, sameName } from '../../../shared/sameName'
 import type { Debug } from '../debugLog'
 import { newRecordId } from '../recordId'
 import { createApiKeys } from './apiKeys'
@@ -13,7 +14,6 @@ import {
 import { createCredentialFile, type SecretBox } from './credentialFile'
 import { namesTextFrom, plannerIndexFrom } from './loginBlocks'
 import { type Destination, normalizePin, samePin } from './loginPins'
-import { normalizeName, sameName } from './names'
 import { createSeals } from './seals'
 
 export { createSecretBox } from './credentialFile'

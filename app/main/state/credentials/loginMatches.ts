@@ -1,5 +1,5 @@
 import type { Credential } from '../../../shared/records/credential'
-import { nameKey } from './names'
+import { nameKey } from '../../../shared/sameName'
 
 /** Shorter names turn up in other texts by chance. */
 const MIN_MENTIONED_NAME_CHARS = 3

@@ -1,5 +1,5 @@
 import type { Credential, Pin } from '../../../shared/records/credential'
-import { normalizeName, sameName } from './names'
+import { normalizeName, sameName } from '../../../shared/sameName'
 
 /** A window as the list of windows reports it. That may know only one of the two. */
 export type Destination = { app?: string | null; title?: string | null }

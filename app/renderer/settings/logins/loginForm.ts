@@ -8,6 +8,7 @@ import type { PageState } from '../../pageState'
 import type { SavedAccess } from '../savedAccess'
 import { createApprovedWindows } from './approvedWindows'
 import { createSecretField } from './secretField'
+import { loginDraft, type TypedLogin, whyNotSaved } from './typedLogin'
 
 type Dependencies = {
   state: Pick<PageState, 'credentials'>
@@ -46,7 +47,7 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
     secretField.clear(login ? KEEP_SECRET : NEW_SECRET)
     tell('')
   }
-  const read = () => ({
+  const read = (): TypedLogin => ({
     name: credentialNameInput.value.trim(),
     site: credentialSiteInput.value.trim(),
     username: credentialUserInput.value.trim(),
@@ -60,16 +61,13 @@ export const createLoginForm = ({ state, savedAccess, invoke }: Dependencies) =>
   /** Answers whether the login is saved. */
   const save = async () => {
     const login = read()
-    const known = edited.value
-    const others = state.credentials.value?.entries ?? []
-    const refusal = missingIn(login, known) || (known ? '' : takenBy(login, others))
+    const refusal = whyNotSaved(login, edited.value, state.credentials.value?.entries ?? [])
     tell(refusal)
     if (refusal) return false
     const isTypedStill = asTyped()
     credentialSaveBtn.disabled = true
     try {
-      const draft = known ? { id: known.id, ...login } : { id: null, ...onlyFilled(login) }
-      await invoke(IPC.Credentials.Save, draft)
+      await invoke(IPC.Credentials.Save, loginDraft(login, edited.value))
       // The user may be typing the next one.
       if (isTypedStill()) show(null)
       await refreshCredentials()
@@ -135,25 +133,3 @@ const KEEP_SECRET = 'New password - leave blank to keep the current one'
 
 const ADD_FIRST = 'Add the login that you have typed first, or empty its fields.'
 const UPDATE_FIRST = 'Update this login first, or cancel the change.'
-
-type Typed = { name: string; site: string; username: string; secret: string }
-const missingIn = ({ name, secret }: Typed, known: Credential | null) => {
-  if (!name) return 'A name is required.'
-  return known || secret ? '' : 'A password is required.'
-}
-
-/** Added under a name that is there already, a login renews that one. The password of another account would be lost. */
-const takenBy = ({ name, username }: Typed, entries: Credential[]) => {
-  const known = entries.find((entry) => entry.kind === 'login' && isSameText(entry.name, name))
-  const isOther = known?.username && username && !isSameText(known.username, username)
-  if (!isOther) return ''
-  return `"${known.name}" is already saved, for ${known.username}. Choose another name, or edit that login.`
-}
-const isSameText = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
-
-/** What is left out stays as it was in a login that is renewed. */
-const onlyFilled = ({ site, username, ...login }: Typed) => ({
-  ...login,
-  site: site || undefined,
-  username: username || undefined,
-})

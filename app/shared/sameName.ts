@@ -1,4 +1,4 @@
-import { oneLine } from '../../../shared/oneLine'
+import { oneLine } from './oneLine'
 
 export const normalizeName = oneLine
 
