@@ -16,7 +16,6 @@ import { setPageError } from '../rail/railView'
 import type { ScheduleActs } from './scheduleActs'
 import { createScheduleDialog } from './scheduleDialog/scheduleDialog'
 import { type Removal, type RowActs, scheduleRow } from './scheduleRow'
-import { besideCard } from './scheduleRowWords'
 
 const COUNTDOWN_MS = 30_000
 
@@ -93,13 +92,14 @@ export const createSchedulePage = ({
   })
   effect(() => {
     void repaints.value
-    const known = state.scheduleState.value.rows
-    const rows = state.card.value ? known.map(besideCard) : known
+    const { rows } = state.scheduleState.value
+    const hasCard = state.card.value !== null
     const going = removing.value
+    const removalOf = (id: string) => (id === going?.id ? going.removal : null)
     const drawn = repeat(
       rows,
       ({ id }) => id,
-      (row) => scheduleRow(row, row.id === going?.id ? going.removal : null, rowActs(row)),
+      (row) => scheduleRow(row, { removal: removalOf(row.id), hasCard }, rowActs(row)),
     )
     drawAround(schedulePage, () => render(rows.length > 0 ? drawn : emptyPage, schedulePageList))
   })

@@ -20,9 +20,11 @@ export type RowActs = {
 /** Whether a row asks if it is to go, or is going. */
 export type Removal = 'asked' | 'under way' | null
 
+type Look = { removal: Removal; hasCard: boolean }
+
 /** A schedule, with what it waits for and what can be done with it. */
-export const scheduleRow = (row: ScheduleRow, removal: Removal, acts: RowActs) => {
-  const meta = scheduleRowMeta(row)
+export const scheduleRow = (row: ScheduleRow, { removal, hasCard }: Look, acts: RowActs) => {
+  const meta = scheduleRowMeta(row, hasCard)
   return html`
     <li class="row">
       <input

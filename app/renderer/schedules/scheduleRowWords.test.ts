@@ -35,7 +35,13 @@ const endedAs = (kind: 'success' | 'failure' | 'attention' | 'neutral') => ({
   lastResult: { at: '2026-03-01T08:00:00Z', class: kind, detail: '' },
 })
 
-test.each<{ changes: Partial<ScheduleRow>; pill?: string; meta: string | RegExp }>([
+type Shown = {
+  changes: Partial<ScheduleRow>
+  hasCard?: boolean
+  pill?: string
+  meta: string | RegExp
+}
+test.each<Shown>([
   { changes: {}, meta: 'dim: no runs yet on this computer' },
   {
     changes: { nextRunAt: '2026-03-02T08:05:00Z', ...endedAs('success') },
@@ -82,10 +88,21 @@ test.each<{ changes: Partial<ScheduleRow>; pill?: string; meta: string | RegExp 
     pill: 'warning: due',
     meta: "dim: due - waiting for the task's review",
   },
-])('a schedule is $pill, with $meta', ({ changes, pill, meta }) => {
+  {
+    changes: { status: 'retrying', deferredGate: 'agent-busy' },
+    pill: 'warning: due',
+    meta: 'dim: due - waiting for another run',
+  },
+  {
+    changes: { status: 'retrying', deferredGate: 'agent-busy' },
+    hasCard: true,
+    pill: 'warning: due',
+    meta: 'dim: due - waiting for your answer in a chat',
+  },
+])('a schedule is $pill, with $meta', ({ changes, hasCard, pill, meta }) => {
   const shown = exampleScheduleRow(changes)
   const text = (words: { tone: string; text: string } | null) =>
     words ? `${words.tone}: ${words.text}` : undefined
   expect(text(scheduleRowPill(shown, now))).toBe(pill)
-  expect(text(scheduleRowMeta(shown))).toMatch(meta)
+  expect(text(scheduleRowMeta(shown, hasCard))).toMatch(meta)
 })

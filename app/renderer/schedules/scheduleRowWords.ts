@@ -21,19 +21,14 @@ const PILLS: Record<Exclude<ScheduleRow['status'], 'scheduled'>, Words> = {
   retrying: { text: 'due', tone: 'warning' },
 }
 
-/** What keeps a schedule from running, or how its last run went. */
-export const scheduleRowMeta = (row: ScheduleRow): Words => {
+/** What keeps a schedule from running, or how its last run went. `hasCard` tells that a card is open in a chat. */
+export const scheduleRowMeta = (row: ScheduleRow, hasCard = false): Words => {
   if (row.status === 'paused') return pausedWords(row)
   if (row.status === 'retrying') {
-    const awaited = row.deferredGate && AWAITED[row.deferredGate]
-    return { text: `due - ${awaited ?? QUIET_MINUTE}`, tone: 'dim' }
+    return { text: `due - ${awaitedWords(row.deferredGate, hasCard)}`, tone: 'dim' }
   }
   return lastRunWords(row)
 }
-
-/** The schedule as its row tells of it while a card is open, at which the agent counts as busy. */
-export const besideCard = (row: ScheduleRow): ScheduleRow =>
-  row.deferredGate === 'agent-busy' ? { ...row, deferredGate: 'user-answer' } : row
 
 const pausedWords = ({ pausedReason, consecutiveFailures }: ScheduleRow): Words => {
   if (pausedReason === 'task-missing') return { text: 'task no longer exists', tone: 'dim' }
@@ -43,11 +38,15 @@ const pausedWords = ({ pausedReason, consecutiveFailures }: ScheduleRow): Words 
   return { text: `✕ ${consecutiveFailures} failed runs - paused`, tone: 'error' }
 }
 
+const awaitedWords = (gate: ScheduleGate | null, hasCard: boolean) => {
+  // The agent counts as busy until its card is answered.
+  if (gate === 'agent-busy' && hasCard) return 'waiting for your answer in a chat'
+  return (gate && AWAITED[gate]) ?? QUIET_MINUTE
+}
 const QUIET_MINUTE = 'starts after a minute with no mouse or keyboard use'
 const AWAITED: Partial<Record<ScheduleGate, string>> = {
   'agent-busy': 'waiting for another run',
   'user-writing': 'waiting until you have sent or cleared what you are writing',
-  'user-answer': 'waiting for your answer in a chat',
   'top-up': 'waiting for credits',
   'screen-locked': 'waiting for the screen to be unlocked',
   'task-review': "waiting for the task's review",
