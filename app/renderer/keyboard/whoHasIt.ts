@@ -31,6 +31,10 @@ export const isLetter = (event: KeyboardEvent) => {
   return isSign && (!isShortcut || event.getModifierState('AltGraph'))
 }
 
+/** With Shift or Ctrl, the space bar changes to Korean or Chinese letters. */
+export const changesLetters = ({ key, shiftKey, ctrlKey }: KeyboardEvent) =>
+  key === ' ' && (shiftKey || ctrlKey)
+
 /** Ctrl+V, or Cmd+V on a Mac. Keyboards without Latin letters have it in the same place. */
 export const isPaste = ({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   (ctrlKey || metaKey) && !altKey && (key.toLowerCase() === 'v' || code === 'KeyV')
