@@ -42,7 +42,7 @@ addEventListener(
   'beforetoggle',
   ({ target, newState }) => {
     if (!(target instanceof HTMLDialogElement) || newState === 'closed' || !isHeard()) return
-    // They would be read out again as the dialog closes.
+    // Errors that have been read out would be read out again as the dialog closes.
     for (const alert of document.querySelectorAll('main [role="alert"]')) alert.role = null
   },
   { capture: true },

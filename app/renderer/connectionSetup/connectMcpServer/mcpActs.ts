@@ -60,7 +60,7 @@ export const createMcpActs = (
     }
   }
   const cancelSignIn = () => void invoke(IPC.Connectors.CancelSignIn).catch(() => {})
-  /** A sign-in belongs to the choice before. */
+  /** Takes another way in. A sign-in that was made or is under way belongs to the one before. */
   const chooseWay = (auth: McpCard['auth']) => {
     change({ auth, signIn: null })
     if (card.value.isSigningIn) cancelSignIn()
