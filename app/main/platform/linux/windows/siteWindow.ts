@@ -3,13 +3,13 @@ import type { SiteContents, SiteWindow, SiteWindowOptions } from '../../siteWind
 import type { OpenWindow } from '../chromium/displayedBrowser'
 import type { LinuxMenu } from '../menu/menu'
 import { createPageMenu } from '../menu/pageMenu'
+import { hasListOpen } from '../openMenus'
 import { readScaleFactor } from '../page/scaleFactor'
 import { openSitePage } from '../page/sitePage'
 import { createZoom } from '../page/zoom'
 import { NEW_LOOK } from '../x11/nativeWindow'
 import type { LinuxWindow } from './browserWindow'
 import { followReturns } from './followReturns'
-import { hasListOpen } from './openList'
 import { watchForTyping } from './userElsewhere'
 
 type Dependencies = {
