@@ -1,4 +1,5 @@
 import { IPC } from '../../shared/ipc'
+import { MOMENT_MS } from '../../shared/moment'
 import type { CuaExecutor } from '../desk/batches/cuaExecutor'
 import type { TurnTaking } from '../input/turnTaking'
 import type { BrowserWindow } from '../platform/browserWindows'
@@ -8,8 +9,6 @@ import type { Writing } from '../shell/writing'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { RunState } from './runState'
 
-/** Whoever presses twice does so within this time. */
-const SECOND_PRESS_MS = 500
 const LONGEST_MINIMIZE_MS = 2000
 const POLL_MS = 20
 /** On a busy computer the small window comes late. Without it, nobody would see what the agent does, nor a Stop. */
@@ -59,7 +58,7 @@ export const createDriving = (dependencies: Dependencies) => {
     // The second click of a double click on "Run this plan" would hit the program below, and so would a second Enter.
     if (windowInWay() && writing.hasJustAsked()) {
       isSecondPressDue = true
-      await turn.wait(SECOND_PRESS_MS)
+      await turn.wait(MOMENT_MS)
       isSecondPressDue = false
     }
     const window = windowInWay()

@@ -1,4 +1,4 @@
-import { MOMENT_MS } from '../keyboard/askedFor'
+import { MOMENT_MS } from '../../shared/moment'
 import type { Draft, PageState } from '../pageState'
 
 type Dependencies = { state: Pick<PageState, 'draft' | 'drafts'>; field: HTMLTextAreaElement }

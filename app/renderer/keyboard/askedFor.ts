@@ -1,7 +1,5 @@
 import { type DesktopAgent, type EventChannel, IPC, type RequestChannel } from '../../shared/ipc'
-
-/** Nobody begins anything else so soon after a press. */
-export const MOMENT_MS = 500
+import { MOMENT_MS } from '../../shared/moment'
 
 const ACTS = ['pointerdown', 'pointerup', 'click', 'keydown', 'keyup', 'input', 'change']
 const NEVER = Number.NEGATIVE_INFINITY

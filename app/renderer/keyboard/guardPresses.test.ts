@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
+import { MOMENT_MS } from '../../shared/moment'
 import type { ConnectorApproval } from '../../shared/records/runStage'
 import { examplePlan } from '../../testing/examplePlan'
 import { hasKeyboard } from '../../testing/page/hasKeyboard'
@@ -9,7 +10,6 @@ import { storeChat } from '../../testing/page/storeChat'
 import { takesPresses } from '../../testing/page/takesPresses'
 import { waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
-import { MOMENT_MS } from './askedFor'
 
 const { shell, stores, connectors, open, nextStep, steps, write, end } = await startMainPage()
 afterAll(end)

@@ -1,4 +1,4 @@
-import { MOMENT_MS } from './askedFor'
+import { MOMENT_MS } from '../../shared/moment'
 import { type Change, changeOf, findPlaces, nameOf, type Place, pressableAt } from './places'
 import { isLetter, isTextField, WRITING_MS } from './whoHasIt'
 

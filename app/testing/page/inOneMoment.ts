@@ -1,5 +1,5 @@
 import type { Page } from 'playwright-core'
-import { MOMENT_MS } from '../../renderer/keyboard/askedFor'
+import { MOMENT_MS } from '../../shared/moment'
 import { takesPresses } from './takesPresses'
 
 /** Lets a moment of the page last until all of this is done: a busy computer presses late. */

@@ -2,6 +2,7 @@ import { latinKey } from '../../injected/latinKey'
 import type { MenuLine } from '../menu'
 import { pressedAccelerator, shownAccelerator } from './accelerator'
 import { createMenuBar } from './menuBar'
+import { ignoreSecondPress, isSecondPress } from './secondPress'
 
 /**
  * Opens the application menu and takes its keys. This runs in every page before the page's own scripts, in a world that
@@ -23,17 +24,6 @@ type Border = {
 }
 const border = globalThis as unknown as Border
 const tell = (message: MenuMessage) => border.toMenu(JSON.stringify(message))
-
-/** Nobody begins anything else so soon after a press. */
-const SECOND_PRESS_MS = 500
-/** When a key closed the menu, or a box over the page. Pressed twice, it would answer a card that waits below. */
-let closedAt = Number.NEGATIVE_INFINITY
-const ignoreSecondPress = () => {
-  closedAt = performance.now()
-}
-const isSecondPress = ({ key, timeStamp }: KeyboardEvent) =>
-  CLOSING_KEYS.includes(key) && timeStamp - closedAt < SECOND_PRESS_MS
-const CLOSING_KEYS = ['Enter', ' ', 'Escape']
 
 let menu: MenuLine[] = []
 const choose = (number: number) => {
@@ -69,10 +59,9 @@ const pressed = (event: KeyboardEvent) => {
   const command = commandOf(keys)
   // Alt counts as held while it is pressed itself.
   if (!event.repeat) altSince = keys === 'Alt+Alt' ? event.timeStamp : undefined
-  // Whoever has begun to write means the blank after it.
-  if (!CLOSING_KEYS.includes(event.key)) closedAt = Number.NEGATIVE_INFINITY
+  const isSecond = isSecondPress(event)
   const isForMenu = command || keys === 'F10' || menuBar.isOpen()
-  if (!isForMenu && !isSecondPress(event)) return
+  if (!isForMenu && !isSecond) return
   taken.add(event.code)
   take(event)
   if (!isForMenu) return

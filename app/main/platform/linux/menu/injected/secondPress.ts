@@ -1,0 +1,16 @@
+import { MOMENT_MS } from '../../../../../shared/moment'
+
+const CLOSING_KEYS = ['Enter', ' ', 'Escape']
+/** When a key closed the menu, or a box over the page. Pressed twice, it would answer a card that waits below. */
+let closedAt = Number.NEGATIVE_INFINITY
+
+export const ignoreSecondPress = () => {
+  closedAt = performance.now()
+}
+
+/** To be asked about each key that is pressed. */
+export const isSecondPress = ({ key, timeStamp }: KeyboardEvent) => {
+  // Whoever has begun to write means the blank after it.
+  if (!CLOSING_KEYS.includes(key)) closedAt = Number.NEGATIVE_INFINITY
+  return timeStamp - closedAt < MOMENT_MS
+}
