@@ -4,7 +4,7 @@ import { fakeClock } from '../../../testing/fakeClock'
 import type { HookEvents } from './inputHookProcess'
 import { createInputMonitor } from './inputMonitor'
 
-const startMonitor = () => {
+const startMonitor = (parts: { isButtonHeld?: () => boolean } = {}) => {
   const clock = fakeClock()
   const hook = Object.assign(new EventEmitter<HookEvents>(), {
     start: vi.fn(),
@@ -19,10 +19,9 @@ const startMonitor = () => {
     unsubscribe: vi.fn(),
   }
   const onInterrupt = vi.fn()
-  const user = { hasLocked: false, holdsButton: undefined as boolean | undefined }
+  const user = { hasLocked: false }
   const isScreenLocked = () => user.hasLocked
-  const isButtonHeld = () => user.holdsButton as boolean
-  const options = { isScreenLocked, isButtonHeld, graceMs: 0, onInterrupt }
+  const options = { isScreenLocked, ...parts, graceMs: 0, onInterrupt }
   const monitor = createInputMonitor({ ...clock, hook, spaces, ...options })
   /** What the user was seen to do since the last question. */
   const interruptions = () => onInterrupt.mock.calls.splice(0).map(([{ source }]) => source)
@@ -152,13 +151,13 @@ test.each([
   // It is the second press on the button that has begun the run.
   { isAsked: true, seen: [] },
 ])('a mouse button is held as a run begins that was just asked for: $isAsked', (row) => {
-  const { clock, user, monitor, interruptions } = startMonitor()
-  user.holdsButton = true
+  let isButtonHeld = true
+  const { clock, monitor, interruptions } = startMonitor({ isButtonHeld: () => isButtonHeld })
   monitor.arm(row)
   clock.advance(2000)
   expect(interruptions()).toEqual(row.seen)
   // Nobody has seen the release.
-  user.holdsButton = false
+  isButtonHeld = false
   clock.advance(3000)
   expect(interruptions()).toEqual([])
   monitor.disarm()
