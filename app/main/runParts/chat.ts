@@ -1,6 +1,6 @@
 import type { Attachment, ChatEntry, Message, RunEntry } from '../../shared/records/conversation'
 import type { Plan } from '../../shared/records/plan'
-import type { Storage } from '../state/storage/storage'
+import type { ChangePlan, Storage } from '../state/storage/storage'
 
 /** Where all chats are kept, and how the pages hear what is new in them. */
 export type Chats = {
@@ -20,7 +20,6 @@ export type Chats = {
   /** Whether the pages may hear of a chat. A run still writes into its own after its user has signed out. */
   isOwn?: (conversationId: string) => boolean
 }
-type ApplyChange = Parameters<Storage['changeConversationPlan']>[0]['apply']
 type Answer = {
   text: string
   /** What the chat's next goals are planned with. */
@@ -85,7 +84,7 @@ export const openChat = (
         // The window may just be closing. What counts is kept.
       }
     },
-    changePlan: (apply: ApplyChange) => storage.changeConversationPlan({ conversationId, apply }),
+    changePlan: (apply: ChangePlan) => storage.changeConversationPlan({ conversationId, apply }),
     showPlan,
   }
 }
