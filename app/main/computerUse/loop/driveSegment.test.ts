@@ -106,8 +106,24 @@ test.each([
 const EDITOR = { app: 'Editor', title: 'Letter', pid: 1, ours: false }
 const UPDATES = { app: 'Updates', title: 'Restart now?', pid: 2, ours: false }
 const typed = (text: string) => ({ type: 'type' as const, text })
-test.each([
+type Fronts = {
+  what: string
+  /** Older models are told of no pause, and see no screen after a call. */
+  isOld?: boolean
+  first?: ModelAnswer
+  fronts: (typeof EDITOR | null)[]
+  done: number[]
+}
+test.each<Fronts>([
   { what: 'another program comes up', fronts: [EDITOR, UPDATES], done: [2, 3] },
+  { what: 'another program comes up', isOld: true, fronts: [EDITOR, UPDATES], done: [2, 3] },
+  {
+    what: 'the run has closed a window',
+    isOld: true,
+    first: { calls: [{ name: 'windowOp', args: { op: 'close' } }] },
+    fronts: [UPDATES, EDITOR],
+    done: [2, 3],
+  },
   { what: 'other programs keep coming up', fronts: [EDITOR, UPDATES, EDITOR], done: [2, 3] },
   {
     what: 'the same program asks',
@@ -115,13 +131,19 @@ test.each([
     done: [1, 2, 3],
   },
   { what: 'nobody knows what is in front', fronts: [EDITOR, null], done: [1, 2, 3] },
-])('when $what while the model thinks, it types into what it has seen', async (row) => {
-  const { fronts, done } = row
+])('a model types into the program that it has seen when $what', async (row) => {
+  const { isOld, first, fronts, done } = row
   let replies = 0
-  const script = () => (++replies > 3 ? 'All done.' : { actions: [typed(`${replies}`)] })
+  const script = () => {
+    if (++replies > 3) return 'All done.'
+    return (replies === 1 && first) || { actions: [typed(`${replies}`)] }
+  }
+  const settings = { cuaLegacyComputerTool: isOld }
   const activeWindowInfo = async () => fronts[Math.min(replies, fronts.length - 1)] ?? null
-  const run = await startRun(script, { parts: { desk: { activeWindowInfo } } })
+  const run = await startRun(script, { settings, parts: { desk: { activeWindowInfo } } })
   expect(await run.drive()).toMatchObject({ kind: 'done' })
+  // The model still knows what it has done.
+  expect(run.requests.filter(({ text }) => text.startsWith('Goal: '))).toHaveLength(1)
   const texts = run.runCuaActions.mock.calls.flatMap(([, actions]) => actions)
   expect(texts).toMatchObject(done.map((number) => ({ text: `${number}` })))
 })

@@ -12,7 +12,7 @@ export type Look = Extract<Awaited<ReturnType<View['look']>>, { ok: true }>
 /** What the run sees of the screen, compared with what it saw last. */
 export const createView = ({ chat, desk, plan }: Pick<Segment, 'chat' | 'desk' | 'plan'>) => {
   let lastHash: string | null = null
-  /** The window that was in front at the last look. */
+  /** The window that was in front at the last look, unless the run has brought up another since. */
   let seen: FrontWindow | null = null
   let wasOvertaken = false
 
@@ -49,7 +49,11 @@ export const createView = ({ chat, desk, plan }: Pick<Segment, 'chat' | 'desk' |
     wasOvertaken = !wasOvertaken && isOtherProgram(seen, await front())
     return wasOvertaken
   }
-  return { look, isOvertaken }
+  /** To be called when the run itself may have brought another window to the front. */
+  const forgetFront = () => {
+    seen = null
+  }
+  return { look, isOvertaken, forgetFront }
 }
 
 const isOtherProgram = (before: FrontWindow | null, now: FrontWindow | null) =>

@@ -41,6 +41,8 @@ const answerControlCalls = async (drive: Drive, calls: FunctionCall[]): Promise<
 
 const runOsCall = async (drive: Drive, call: FunctionCall): Promise<Next> => {
   const { ok, output } = await drive.tools.runOsTool(call)
+  // Not every model is shown the screen after it.
+  drive.view.forgetFront()
   drive.waitBackOff.reset()
   const look = ok ? 'settled' : 'now'
   return {
