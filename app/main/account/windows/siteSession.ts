@@ -85,7 +85,15 @@ export const createSiteSession = ({
     ensure,
     /** A form that is sent after its session has ended loses all that is written in it. Answers how to end this. */
     keepUp: (base: string) => {
-      const looking = setInterval(() => ensure(base), LOOK_MS).unref()
+      // Some services make no sessions for windows.
+      let wasThere = false
+      const look = () =>
+        attempt(async () => {
+          const [cookie] = await cookies.get({ url: base, name: WEB_SESSION_COOKIE })
+          wasThere ||= cookie?.expirationDate !== undefined
+          if (wasThere) await ensure(base)
+        })
+      const looking = setInterval(look, LOOK_MS).unref()
       return () => clearInterval(looking)
     },
     /** To be called when the site no longer takes the session. */
