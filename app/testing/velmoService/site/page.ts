@@ -24,7 +24,12 @@ ${SET_TITLE}`
 
 /** A test that waits for the window's title types at once, so there is none before a field has the keyboard. */
 const SET_TITLE = html`<script>
-requestAnimationFrame(() => { document.title = document.querySelector('h1').textContent })
+const setTitle = () => {
+  const isWaiting = document.querySelector('[autofocus]') && document.activeElement === document.body
+  if (isWaiting) requestAnimationFrame(setTitle)
+  else document.title = document.querySelector('h1').textContent
+}
+requestAnimationFrame(setTitle)
 </script>`
 
 /** The program names the theme for the first page of a window. A cookie keeps it for the pages that follow. */
