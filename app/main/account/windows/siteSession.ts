@@ -76,22 +76,24 @@ export const createSiteSession = ({
       debug('velmoAuth.webSessionFailed', summarizeError(error))
     }
   }
-  const ensure = (base: string) =>
-    attempt(async () => {
-      const [cookie] = await cookies.get({ url: base, name: WEB_SESSION_COOKIE })
-      if (webSessionNeeded(cookie, nowSec())) await mint(base)
-    })
+  const readCookie = async (base: string) => {
+    const [cookie] = await cookies.get({ url: base, name: WEB_SESSION_COOKIE })
+    return cookie
+  }
   return {
-    ensure,
+    ensure: (base: string) =>
+      attempt(async () => {
+        if (webSessionNeeded(await readCookie(base), nowSec())) await mint(base)
+      }),
     /** A form that is sent after its session has ended loses all that is written in it. Answers how to end this. */
     keepUp: (base: string) => {
       // Some services make no sessions for windows.
       let wasThere = false
       const look = () =>
         attempt(async () => {
-          const [cookie] = await cookies.get({ url: base, name: WEB_SESSION_COOKIE })
+          const cookie = await readCookie(base)
           wasThere ||= cookie?.expirationDate !== undefined
-          if (wasThere) await ensure(base)
+          if (wasThere && webSessionNeeded(cookie, nowSec())) await mint(base)
         })
       const looking = setInterval(look, LOOK_MS).unref()
       return () => clearInterval(looking)

@@ -1,4 +1,5 @@
 import { isWebAddress } from '../../../shared/address'
+import { takesKey } from '../../../shared/definitions'
 import { connectorError } from '../outcomeWords'
 import type { McpCard } from './mcpCard'
 
@@ -32,6 +33,6 @@ const NO_HEADER = 'Type the name of the header in which the server takes the key
 export const authToSave = (card: McpCard) => {
   if (signInOf(card)) return 'oauth'
   // A saved key may be sent in another way from now on.
-  const hasSavedKey = card.auth !== 'oauth' && ['bearer', 'header'].includes(savedAuth(card))
+  const hasSavedKey = card.auth !== 'oauth' && takesKey(savedAuth(card))
   return typedServerKey(card) || hasSavedKey ? card.auth : savedAuth(card)
 }

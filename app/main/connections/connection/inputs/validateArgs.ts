@@ -53,10 +53,12 @@ function* findChoiceProblems(schema: Schema, value: unknown, place: string) {
   // A service may allow a hundred thousand texts, and each value of a list is compared with them.
   const isGiven = (one: unknown) =>
     one === value || (typeof one === 'object' ? JSON.stringify(one) === given : isMeant(one))
-  // Beside a list, some have the choices for its items.
-  const isForValue = type !== 'array' || [allowed].flat().some(Array.isArray)
-  if (Array.isArray(allowed) && isForValue && !allowed.some(isGiven)) {
-    yield `${place} must be one of ${allowed.map((one) => JSON.stringify(one)).join(', ')}`
+  if (Array.isArray(allowed)) {
+    // Beside a list, some have the choices for its items.
+    const isForItems = type === 'array' && !allowed.some(Array.isArray)
+    if (!isForItems && !allowed.some(isGiven)) {
+      yield `${place} must be one of ${allowed.map((one) => JSON.stringify(one)).join(', ')}`
+    }
   }
   if ('const' in schema && !isGiven(only)) yield `${place} must be ${JSON.stringify(only)}`
 }
