@@ -6,7 +6,7 @@ const saved: Credential = {
   id: 'cred_1',
   kind: 'login',
   name: 'My shop',
-  site: '',
+  site: 'shop.example',
   username: 'ann',
   pins: [],
   at: 0,
@@ -16,8 +16,15 @@ test.each([
   { name: 'my  Shop', username: 'bob', refusal: /^"My shop" is already saved, for ann/ },
   { name: 'my  Shop', username: 'Ann', refusal: /^$/ },
   { name: 'my  Shop', username: '', refusal: /^$/ },
+  {
+    name: 'My shop',
+    username: 'ann',
+    site: 'other.example',
+    refusal: /^"My shop" is already saved, for shop\.example/,
+  },
+  { name: 'My shop', username: 'ann', site: 'Shop.example', refusal: /^$/ },
   { name: 'Bank', username: 'bob', refusal: /^$/ },
 ])('a new login "$name" of "$username" replaces no password of another account', (row) => {
   const { refusal, ...typed } = row
-  expect(whyNotSaved({ ...typed, site: '', secret: 'new' }, null, [saved])).toMatch(refusal)
+  expect(whyNotSaved({ site: '', secret: 'new', ...typed }, null, [saved])).toMatch(refusal)
 })

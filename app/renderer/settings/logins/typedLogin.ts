@@ -16,11 +16,14 @@ export const whyNotSaved = (
 }
 
 /** Added under a name that is there already, a login renews that one. The password of another account would be lost. */
-const takenBy = ({ name, username }: TypedLogin, entries: Credential[]) => {
-  const known = entries.find((entry) => entry.kind === 'login' && sameName(entry.name, name))
-  const isOther = known?.username && username && !sameName(known.username, username)
-  if (!isOther) return ''
-  return `"${known.name}" is already saved, for ${known.username}. Choose another name, or edit that login.`
+const takenBy = (typed: TypedLogin, entries: Credential[]) => {
+  const known = entries.find(({ kind, name }) => kind === 'login' && sameName(name, typed.name))
+  const differs = (part: 'username' | 'site') =>
+    known?.[part] && typed[part] && !sameName(known[part], typed[part])
+  const other = (['username', 'site'] as const).find(differs)
+  return known && other
+    ? `"${known.name}" is already saved, for ${known[other]}. Choose another name, or edit that login.`
+    : ''
 }
 
 /** A login that is edited can lose its site. One that is renewed keeps what is left out. */
