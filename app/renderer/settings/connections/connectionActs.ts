@@ -58,8 +58,14 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     return answer
   }
 
+  const typedKey = (connection: ConnectionRow) => heldBy(connection).key?.trim()
+
+  /** Makes an act that uses the saved key. What came of it would be taken for the one that is typed beside it. */
+  const actWithSavedKey: typeof act = (work, run) =>
+    act(work, async (connection) => (typedKey(connection) ? SAVE_KEY_FIRST : run(connection)))
+
   const saveKey = act('key', async (connection) => {
-    const key = heldBy(connection).key?.trim()
+    const key = typedKey(connection)
     if (!key) return
     const { ref, hosts } = connection
     const answer = await invoke(IPC.Connectors.SaveKey, { ref, hosts, key })
@@ -83,13 +89,13 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
       await invoke(IPC.Connectors.SignOut, { ref: connection.ref })
       await showAccess(connection)
     }),
-    tryIt: act('trial', async (connection) => {
+    tryIt: actWithSavedKey('trial', async (connection) => {
       const isSameAccess = asOf(() => heldBy(connection).access)
       const trial = await withAccess(invoke(IPC.Connectors.Try, { ref: connection.ref }))
       // It says nothing of a key that nobody has tried.
       return isSameAccess() ? savedTrialText(trial, connection) : ''
     }),
-    refetchTools: act('tools', async (connection) => {
+    refetchTools: actWithSavedKey('tools', async (connection) => {
       const request = invoke(IPC.Connectors.RefetchTools, { ref: connection.ref })
       const answer = await withAccess(request.catch(asRefusal))
       return refetchText(answer, connection)
@@ -104,9 +110,8 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     }),
     /** Saves each key that is typed and not saved yet. Answers whether all are. */
     saveTypedKeys: async (connections: ConnectionRow[]) => {
-      const isTyped = (connection: ConnectionRow) => Boolean(heldBy(connection).key?.trim())
-      for (const connection of connections.filter(isTyped)) await saveKey(connection)
-      return !connections.some(isTyped)
+      for (const connection of connections.filter(typedKey)) await saveKey(connection)
+      return !connections.some(typedKey)
     },
     /** To be called when the user leaves the list. Requests without an answer are still shown when they return. */
     leave: () => {
@@ -119,3 +124,5 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     },
   }
 }
+
+const SAVE_KEY_FIRST = 'Save your new key first.'
