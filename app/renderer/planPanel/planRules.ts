@@ -28,8 +28,9 @@ export const isPlanPinned = (plan: Plan | null): plan is Plan => {
   return !['awaiting_approval', 'declined'].includes(plan.status)
 }
 
+/** Whether nothing more comes of a plan. A plan that was stored long ago may have ended in other ways. */
 export const isRunOver = (plan: Plan | null) =>
-  plan?.status === 'done' || plan?.status === 'blocked'
+  plan !== null && plan.status !== 'awaiting_approval' && plan.status !== 'running'
 
 /** What the header says of the run. After a Stop it is not over: Continue carries it on. */
 export const planStatusInfo = ({ status, cua }: Plan) => {
