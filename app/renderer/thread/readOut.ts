@@ -35,22 +35,20 @@ export const createReadOut = ({ state }: Dependencies) => {
   })
 
   const openId = computed(() => openChat.value?.id)
+  let askedIn: string | undefined
   /** The run whose questions are no news: it was over when its chat opened, or they have been read out. */
-  const asked = computed(() => {
-    void openId.value
-    const run = plan.peek()
-    return { runId: run && isRunOver(run) ? run.runId : '' }
-  })
+  let knownRun = ''
   effect(() => {
-    const last = asked.value
-    const runId = plan.value?.runId
+    const run = plan.value
+    if (openId.value !== askedIn) knownRun = run && isRunOver(run) ? run.runId : ''
+    askedIn = openId.value
     // The questions wait for the end of the chat turn, and some of them for the account.
     void [busy.value, isSignedIn.value]
-    if (!runId || runId === last.runId) return
+    if (!run || run.runId === knownRun) return
     const asking = setTimeout(() => {
       const questions = [...thread.querySelectorAll('.ask')].map(({ ariaLabel }) => ariaLabel)
       if (questions.length === 0) return
-      last.runId = runId
+      knownRun = run.runId
       // Those who come back only hear the newest texts, and the run's last words should be among them.
       announce(joinGiven(questions))
     }, LAST_WORDS_MS)
