@@ -1,6 +1,6 @@
 import { MOMENT_MS } from '../../shared/moment'
 import { type Change, changeOf, findPlaces, nameOf, type Place, pressableAt } from './places'
-import { isLetter, isTextField, WRITING_MS } from './whoHasIt'
+import { isByPointer, isLetter, isTextField, WRITING_MS } from './whoHasIt'
 
 /**
  * Marks for a moment what has come by itself, has moved, or would take the second press of a key that was meant for
@@ -68,7 +68,7 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
     const isSecondOfOther = first?.control && (first.control !== control || first.name !== name)
     const news = control?.getAttribute(MARK)
     // Keys and screen readers reach what no pointer can.
-    const isTooSoon = news === 'come' || (news === 'given' && event.detail === 0)
+    const isTooSoon = news === 'come' || (news === 'given' && !isByPointer(event))
     if (!control || (!isSecondOfOther && !isTooSoon)) return
     event.preventDefault()
     event.stopImmediatePropagation()

@@ -7,6 +7,7 @@ import {
   CONTROLS,
   changesLetters,
   GONE_MS,
+  isByPointer,
   isCovered,
   isFree,
   isLetter,
@@ -79,11 +80,10 @@ export const createKeyboard = ({ state }: Dependencies) => {
     const menu = document.querySelector<HTMLElement>(':popover-open')
     if (!menu?.contains(target as Element) && !opensMenu(target as Element)) menu?.hidePopover()
   })
-  addEventListener('click', ({ target, detail }) => {
-    const button = (target as Element).closest('button')
+  addEventListener('click', (event) => {
+    const button = (event.target as Element).closest('button')
     // Whoever presses a button by key stays there.
-    const isByPointer = detail > 0
-    if (!isByPointer || !button || opensMenu(button) || isCovered()) return
+    if (!isByPointer(event) || !button || opensMenu(button) || isCovered()) return
     const isTaken = isInOtherField() || decisionPanel.contains(document.activeElement)
     if (!chatInput.readOnly && !isTaken) giveKeyboard(chatInput)
   })

@@ -35,6 +35,9 @@ export const isLetter = (event: KeyboardEvent) => {
 export const changesLetters = ({ key, shiftKey, ctrlKey }: KeyboardEvent) =>
   key === ' ' && (shiftKey || ctrlKey)
 
+/** Whether a click was made with the mouse. One by key, or by a screen reader, counts no presses. */
+export const isByPointer = ({ detail: presses }: UIEvent) => presses > 0
+
 /** Ctrl+V, or Cmd+V on a Mac. Keyboards without Latin letters have it in the same place. */
 export const isPaste = ({ key, code, ctrlKey, metaKey, altKey }: KeyboardEvent) =>
   (ctrlKey || metaKey) && !altKey && (key.toLowerCase() === 'v' || code === 'KeyV')

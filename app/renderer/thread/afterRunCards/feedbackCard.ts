@@ -4,6 +4,7 @@ import { type DesktopAgent, type FeedbackRequest, IPC } from '../../../shared/ip
 import { THUMB_REASONS, type ThumbReason } from '../../../shared/records/runReport'
 import { announce } from '../../announce'
 import { writtenIn } from '../../elements'
+import { isByPointer } from '../../keyboard/whoHasIt'
 import { createAskingCard } from './askingCard'
 
 const REASON_LABELS: Record<ThumbReason, string> = {
@@ -131,12 +132,11 @@ export const createFeedbackCard = ({ conversationId, complaint, invoke }: Depend
 }
 
 /** Whoever chooses with the mouse writes on here, and not to Velmo. By key, they may still want another choice. */
-const goOnToDetails = ({ detail: presses, currentTarget }: MouseEvent, choose: () => void) => {
-  const isByPointer = presses > 0
+const goOnToDetails = (event: MouseEvent, choose: () => void) => {
   // The button may be gone once it has been pressed.
-  const card = (currentTarget as Element).closest('.ask')
+  const card = (event.currentTarget as Element).closest('.ask')
   choose()
-  if (isByPointer) card?.querySelector('textarea')?.focus()
+  if (isByPointer(event)) card?.querySelector('textarea')?.focus()
 }
 
 const HEADINGS = {
