@@ -4,6 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { joinGiven } from '../../shared/joinGiven'
 import { writtenIn } from '../elements'
+import { onEnter } from '../keyboard/onEnter'
 import { hostsText, keyPlaceholder } from './connectionWords'
 import type { SaveTarget } from './outcomeWords'
 
@@ -51,15 +52,6 @@ export const whenToUseField = (text: string, onText: (text: string) => void) => 
       @input=${(event: Event) => onText(writtenIn(event))}
     ></textarea>
   </label>`
-
-/** Listens to the keys of a field, where Enter says that the user is done with it. */
-export const onEnter = (act: () => void) => (event: KeyboardEvent) => {
-  const { key, isComposing, repeat } = event
-  if (key !== 'Enter' || isComposing) return
-  // What has the keyboard next would be pressed by it.
-  event.preventDefault()
-  if (!repeat) act()
-}
 
 type KeyField = {
   key: string

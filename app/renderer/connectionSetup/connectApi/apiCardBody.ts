@@ -3,12 +3,12 @@ import { live } from 'lit-html/directives/live.js'
 import { hostOf } from '../../../shared/address'
 import { takesKey } from '../../../shared/definitions'
 import { writtenIn } from '../../elements'
+import { onEnter } from '../../keyboard/onEnter'
 import { counted } from '../../look/counted'
 import {
   buildConnectorKeyField,
   buildConnectorTargetSelect,
   errorLine,
-  onEnter,
   textField,
   whenToUseField,
   workButton,
