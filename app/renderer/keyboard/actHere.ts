@@ -23,9 +23,9 @@ type Surroundings = { place: Element; at: number }
 /** The controls of the entry that has taken the place of the one that is gone, and then all others. */
 const controlsNear = ({ place, at }: Surroundings) => {
   const entry = place.children[Math.min(at, place.children.length - 1)]
-  return [...(entry ? controlsIn(entry) : []), ...controlsIn(place)]
+  return [...(entry ? usableIn(entry) : []), ...usableIn(place)]
 }
-const controlsIn = (place: Element) => {
+const usableIn = (place: Element) => {
   const controls = [...place.querySelectorAll<HTMLElement>('button:enabled, input:enabled')]
   return controls.filter((control) => control.checkVisibility())
 }

@@ -19,7 +19,7 @@ export const pressableAt = ({ target }: Event) => {
 /** Only what is in the uppermost dialog can be pressed, and nothing in a window that is not shown. */
 export const findPlaces = () => {
   const top = [...document.querySelectorAll('dialog:modal')].at(-1) ?? document.body
-  const controls = document.hidden ? [] : controlsIn(top)
+  const controls = document.hidden ? [] : pressablesIn(top)
   const shown = controls.filter((one) => one.checkVisibility({ contentVisibilityAuto: true }))
   const placeOf = (control: Element): Place => ({
     box: control.getBoundingClientRect(),
@@ -28,9 +28,9 @@ export const findPlaces = () => {
   return new Map(shown.map((control) => [control, placeOf(control)]))
 }
 
-const controlsIn = (place: Element): Element[] =>
+const pressablesIn = (place: Element): Element[] =>
   partsInView(place).flatMap((part) => {
-    const inside = part.querySelector(PRESSABLE) ? controlsIn(part) : []
+    const inside = part.querySelector(PRESSABLE) ? pressablesIn(part) : []
     return part.matches(PRESSABLE) ? [part, ...inside] : inside
   })
 
