@@ -20,6 +20,7 @@ import { ignoreRestingPointer } from './keyboard/ignoreRestingPointer'
 import { keepCaret } from './keyboard/keepCaret'
 import { createKeyboard } from './keyboard/keyboard'
 import { watchWriting } from './keyboard/watchWriting'
+import { writeFromAnywhere } from './keyboard/writeFromAnywhere'
 import { createAskInVisit } from './mainProcess/askInVisit'
 import { beginPage } from './mainProcess/beginPage'
 import { listenToEvents } from './mainProcess/events'
@@ -101,6 +102,7 @@ createSchedulePage({ state, projectActs, taskActs, scheduleActs, writing, invoke
 keepCaret()
 ignoreRestingPointer()
 createKeyboard({ state })
+writeFromAnywhere()
 holdRunsWhileWriting({ state, invoke })
 
 // These come over the window.
