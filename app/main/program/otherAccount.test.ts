@@ -11,9 +11,8 @@ import { noteFact } from '../state/memory/pendingFacts'
 declare const desktopAgent: { invoke(channel: string, argument: object): Promise<unknown> }
 
 const service = await startVelmoService({ reviewMs: 0 })
-const { stores, shell, connectors, scheduler, signIn, open, end } = await startMainPage()
+const { stores, shell, connectors, signIn, open, end } = await startMainPage()
 afterAll(async () => {
-  scheduler.stop()
   await end()
   service.end()
 })

@@ -8,23 +8,15 @@ import { installOpener } from '../../testing/desktop/opener'
 import { startOpenServer } from '../../testing/mcp/startOpenServer'
 import { signInAsAnn, startProtectedServer } from '../../testing/mcp/startProtectedServer'
 import { findBarriers } from '../../testing/page/findBarriers'
-import { startMainPage } from '../../testing/page/startMainPage'
+import { startSignedInPage } from '../../testing/page/startSignedInPage'
 import { takesPresses } from '../../testing/page/takesPresses'
 import { serve } from '../../testing/servers/serve'
-import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
 const owner = 'ann@velmo.test'
-const service = await startVelmoService()
-const { desktop, stores, shell, connectors, scheduler, signIn, open, nextStep, write, end } =
-  await startMainPage()
-afterAll(async () => {
-  scheduler.stop()
-  await end()
-  service.end()
-})
-const { apiKey } = service.createAccount(owner)
-await signIn(service.address, apiKey, owner)
+const { service, desktop, stores, shell, connectors, open, nextStep, write, end } =
+  await startSignedInPage(owner)
+afterAll(end)
 shell.pages.handle(IPC.Tools.Stop, () => {
   shell.pages.tell(IPC.Events.StopRequested, undefined)
   return { ok: true as const }

@@ -4,25 +4,18 @@ import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { hasKeyboard } from '../../testing/page/hasKeyboard'
 import { reachWithTab } from '../../testing/page/reachWithTab'
-import { startMainPage } from '../../testing/page/startMainPage'
-import { startVelmoService } from '../../testing/velmoService/velmoService'
+import { startSignedInPage } from '../../testing/page/startSignedInPage'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 
-const service = await startVelmoService({ reviewMs: 0 })
-const mainPage = await startMainPage()
-const { desktop, stores, shell, projects, signIn, open, nextStep, end } = mainPage
-afterAll(async () => {
-  await end()
-  service.end()
-})
-const { apiKey, account } = service.createAccount('ann@velmo.test')
+const annsPage = await startSignedInPage('ann@velmo.test', { reviewMs: 0 })
+const { service, account, desktop, stores, shell, projects, open, nextStep, end } = annsPage
+afterAll(end)
 const bob = service.accounts.create('bob@velmo.test')
 const club = service.projects.create(bob, 'Club', { roles: { [account.email]: 'EDIT' } })
 // Web forms send such line ends.
 const instructions = 'Open the bank.\r\n\r\nSave the statements.'
 const statements = { task_name: 'statements', task_instructions: instructions }
 const { id: statementsId } = service.items.save('task', club, statements)
-await signIn(service.address, apiKey, account.email)
 const page = await open()
 
 const { press, type, waitForWindow } = desktop

@@ -2,25 +2,17 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
-import { startMainPage } from '../../testing/page/startMainPage'
-import { startVelmoService } from '../../testing/velmoService/velmoService'
+import { startSignedInPage } from '../../testing/page/startSignedInPage'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
 
-const service = await startVelmoService({ reviewMs: Number.POSITIVE_INFINITY })
-const mainPage = await startMainPage()
-const { desktop, stores, shell, signIn, open, nextStep, end } = mainPage
-const { scheduler, projects, syncUntilReviewed } = mainPage
-afterAll(async () => {
-  scheduler.stop()
-  await end()
-  service.end()
-})
-const { apiKey, account, project } = service.createAccount('ann@velmo.test')
+const annsPage = await startSignedInPage('ann@velmo.test', { reviewMs: Number.POSITIVE_INFINITY })
+const { desktop, stores, shell, open, nextStep, end } = annsPage
+const { service, account, project, scheduler, projects, syncUntilReviewed } = annsPage
+afterAll(end)
 const garden = service.projects.create(account, 'Garden', {})
 service.items.save('task', garden, { task_name: 'weed', task_instructions: 'Weed it.' })
 service.items.finishReviews()
-await signIn(service.address, apiKey, 'ann@velmo.test')
 await scheduler.start()
 const page = await open()
 

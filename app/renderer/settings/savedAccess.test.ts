@@ -7,19 +7,14 @@ import { agreeAs, startOpenServer } from '../../testing/mcp/startOpenServer'
 import { notesDraft, todoDraft } from '../../testing/openConnectors'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { hasKeyboard } from '../../testing/page/hasKeyboard'
-import { startMainPage } from '../../testing/page/startMainPage'
+import { startSignedInPage } from '../../testing/page/startSignedInPage'
 import { takesPresses } from '../../testing/page/takesPresses'
 import { serve } from '../../testing/servers/serve'
-import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { waitUntil } from '../../testing/waitUntil'
 
-const service = await startVelmoService({ reviewMs: 0 })
-const { desktop, stores, shell, projects, connectors, signIn, open, end } = await startMainPage()
-const { apiKey, account, project } = service.createAccount(
-  'annegret.von-und-zu-hohenlohe@velmo.test',
-)
-const { email: owner } = account
-await signIn(service.address, apiKey, owner)
+const owner = 'annegret.von-und-zu-hohenlohe@velmo.test'
+const annsPage = await startSignedInPage(owner, { reviewMs: 0 })
+const { service, project, desktop, stores, shell, projects, connectors, open } = annsPage
 const page = await open()
 // So many syncs would show whatever a sync takes away from the user.
 const syncing = setInterval(async () => {
@@ -27,8 +22,7 @@ const syncing = setInterval(async () => {
 }, 50)
 afterAll(async () => {
   clearInterval(syncing)
-  await end()
-  service.end()
+  await annsPage.end()
 })
 
 const { press, type } = desktop

@@ -64,7 +64,10 @@ export const startMainPage = async (started?: TestPlatform) => {
     openPage,
     nextStep: () => waitUntil('the page asks the agent', () => unanswered.shift()),
     write,
-    end,
+    end: async () => {
+      schedules.scheduler.stop()
+      await end()
+    },
   }
 }
 
