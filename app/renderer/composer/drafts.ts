@@ -3,6 +3,10 @@ import type { Draft, PageState } from '../pageState'
 
 type Drafts = Pick<PageState, 'drafts'>
 
+/** Whether something is written in the message field of a chat, and not sent. */
+export const hasDraft = ({ drafts }: Drafts, conversationId: string) =>
+  Boolean(drafts.value[conversationId]?.text.trim())
+
 /** Replaces what the message field of a chat holds. Without a draft the field is empty. */
 export const setDraft = ({ drafts }: Drafts, conversationId = '', draft: Draft = { text: '' }) => {
   const { [conversationId]: _, ...others } = drafts.value
