@@ -4,7 +4,7 @@ import { live } from 'lit-html/directives/live.js'
 import { ref } from 'lit-html/directives/ref.js'
 import { joinGiven } from '../../shared/joinGiven'
 import { writtenIn } from '../elements'
-import { onEnter } from '../keyboard/onEnter'
+import { onEnter } from '../keyboard/presses'
 import { hostsText, keyPlaceholder } from './connectionWords'
 import type { SaveTarget } from './outcomeWords'
 

@@ -1,6 +1,7 @@
 import { MOMENT_MS } from '../../shared/moment'
 import { type Change, changeOf, findPlaces, nameOf, type Place, pressableAt } from './places'
-import { isByPointer, isLetter, isTextField, WRITING_MS } from './whoHasIt'
+import { isByPointer, isLetter } from './presses'
+import { isTextField, WRITING_MS } from './whoHasIt'
 
 /**
  * Marks for a moment what has come by itself, has moved, or would take the second press of a key that was meant for

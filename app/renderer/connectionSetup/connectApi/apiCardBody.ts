@@ -3,7 +3,7 @@ import { live } from 'lit-html/directives/live.js'
 import { hostOf } from '../../../shared/address'
 import { takesKey } from '../../../shared/definitions'
 import { writtenIn } from '../../elements'
-import { onEnter } from '../../keyboard/onEnter'
+import { onEnter } from '../../keyboard/presses'
 import { counted } from '../../look/counted'
 import {
   buildConnectorKeyField,

@@ -4,7 +4,7 @@ import { type DesktopAgent, type FeedbackRequest, IPC } from '../../../shared/ip
 import { THUMB_REASONS, type ThumbReason } from '../../../shared/records/runReport'
 import { announce } from '../../announce'
 import { writtenIn } from '../../elements'
-import { isByPointer } from '../../keyboard/whoHasIt'
+import { isByPointer } from '../../keyboard/presses'
 import { createAskingCard } from './askingCard'
 
 const REASON_LABELS: Record<ThumbReason, string> = {
