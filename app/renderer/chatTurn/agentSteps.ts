@@ -74,8 +74,8 @@ export const createAgentSteps = ({
         return LIMIT_REACHED
       }
       const isAutonomous = Boolean(autonomous || state.settings.value?.autonomousMode)
-      const question = { pending: result, failure }
-      const decision = await askForAnswer(conversationId, question, isAutonomous)
+      const question = { conversationId, pending: result, isAutonomous, failure }
+      const decision = await askForAnswer(question)
       if ('decline' in decision) return declineWith(decision)
       const answer = await invokeAgentStep(decision.next)
       const again = askedAgain(result, decision.next, answer)

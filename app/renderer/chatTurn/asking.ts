@@ -16,7 +16,10 @@ type Dependencies = {
   askUser: AskUser
 }
 type Question = {
+  conversationId: string
   pending: Pending
+  /** Nobody may be there to answer. */
+  isAutonomous: boolean
   /** Why nothing has come of the user's answer. */
   failure?: FailedStep
 }
@@ -41,11 +44,7 @@ export const createAsking = ({ state, chats, sentWords, askUser }: Dependencies)
     sentWords.settle(conversationId, { isLost })
     return shown
   }
-  const askFor = async (
-    conversationId: string,
-    { pending, failure }: Question,
-    isAutonomous: boolean,
-  ) => {
+  const askFor = async ({ conversationId, pending, isAutonomous, failure }: Question) => {
     const card = approvalCardFor(pending)
     const show = () => {
       if (failure) state.error.value = { text: failure.advice ?? failure.error }
@@ -62,18 +61,14 @@ export const createAsking = ({ state, chats, sentWords, askUser }: Dependencies)
   }
 
   /** Asks about the plan as it is by the time of the answer. */
-  const askForAnswer = async (
-    conversationId: string,
-    question: Question,
-    isAutonomous: boolean,
-  ): ReturnType<typeof askFor> => {
-    const { pending } = question
-    if (pending.kind !== 'needsPlanApproval') return askFor(conversationId, question, isAutonomous)
-    const endWatch = watchForChange(state, pending.plan)
-    const decision = await askFor(conversationId, question, isAutonomous)
+  const askForAnswer = async (question: Question): ReturnType<typeof askFor> => {
+    const { kind } = question.pending
+    if (kind !== 'needsPlanApproval') return askFor(question)
+    const endWatch = watchForChange(state, question.pending.plan)
+    const decision = await askFor(question)
     const plan = endWatch()
     if (!plan) return decision
-    return askForAnswer(conversationId, { pending: { kind: pending.kind, plan } }, isAutonomous)
+    return askForAnswer({ ...question, pending: { kind, plan }, failure: undefined })
   }
   return { showChat, askForAnswer }
 }
