@@ -17,7 +17,7 @@ const DISPLAY = {
   scaleFactor: 1,
 }
 /** The agent's hands, whose input library and clipboard only remember, on a clock that runs as fast as it can. */
-export const setUpHands = ({
+export const rememberingHands = ({
   platform = 'linux',
   isTrusted = true,
   pageMs = SLOW_PAGE_MS,
