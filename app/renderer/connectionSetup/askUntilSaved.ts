@@ -53,10 +53,10 @@ type Asked = {
 export const createAskUntilSaved = ({ state, promptDecision, invoke }: SetupParts) => {
   const whileSaving = createWhileSaving({ state, promptDecision })
   const tell = async (conversationId: string, saved: SavedNow) => {
-    const { names, isChange, where, targets } = saved
-    const text = savedConnectorText(names, { where, edited: isChange }, targets, saved)
+    const { names, edited, targets } = saved
+    const text = savedConnectorText(names, saved, targets, saved)
     await appendConnectorMessage(conversationId, text, invoke)
-    return { status: `${names} ${isChange ? 'changed' : 'connected'}.` }
+    return { status: `${names} ${edited ? 'changed' : 'connected'}.` }
   }
   const askUntilSaved = async (conversationId: string, asked: Asked): Promise<string> => {
     const options = yesOrNotNow('Save')

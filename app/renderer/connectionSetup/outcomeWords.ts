@@ -48,7 +48,7 @@ export const connectorError = ({ error, message }: Pick<ServiceFailure, 'error' 
 /** What was saved, and where: one of the places that there were to choose from. */
 export type SavedNow = Pick<SavedConnection, 'where'> & {
   names: string
-  isChange: boolean
+  edited: boolean
   targets: SaveTarget[]
   target: string
   /** How it is sent a key, or "oauth" for a sign-in, or "none". */

@@ -40,7 +40,7 @@ export const createConnectApi = (parts: SetupParts) => {
       if (!answer.ok) return { error: connectorError(answer) }
       return {
         names: namesText(parts.map((part) => partName(shown, part))),
-        isChange: existing !== undefined && parts.length === 1,
+        edited: existing !== undefined && parts.length === 1,
         where: answer.where,
         targets,
         target: shown.target,

@@ -42,7 +42,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
       }).catch(asRefusal)
       if (!answer.ok) return { error: connectorError(answer) }
       const { mcp_server_name: names, mcp_server_auth: access } = def
-      return { names, isChange, where: answer.where, targets, target, access }
+      return { names, edited: isChange, where: answer.where, targets, target, access }
     }
     const status = await askUntilSaved(conversationId, {
       question: () => ({
