@@ -32,8 +32,8 @@ export const registerIpc = (platform: Platform) => {
     holdTurn: (isUnfinished) => runs.turn.compose(isUnfinished),
     isDriving: () => runs.runState.isDriving(),
     onPageLoaded: () => {
-      // The new page knows nothing of the run that drives, nor of a task that came due before it was there.
-      runs.driving.tellAgain()
+      // The new page knows nothing of what is under way, nor of a task that came due before it was there.
+      runs.tellAgain()
       schedules.scheduler.evaluate()
     },
   })

@@ -82,7 +82,14 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
     if (failure ?? readingFailure) throw failure ?? readingFailure
   }
 
-  return { addPlanNote, withPlanNotes }
+  return {
+    addPlanNote,
+    withPlanNotes,
+    /** Tells a page that has loaded since. */
+    tellAgain: () => {
+      if (planNotes) emitPlanning?.(true)
+    },
+  }
 }
 
 const guess: NoteReader = async (text) => guessMode(text)

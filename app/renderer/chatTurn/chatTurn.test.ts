@@ -246,6 +246,15 @@ test('a plan that waits is asked for also where another question is open as it c
   await waitUntil('its card', () => state.card.value?.title === 'Run this plan?')
 })
 
+test('a plan is asked for once the change is there that a page has asked for before it crashed', async () => {
+  const { state } = await openChat([])
+  state.planning.value = true
+  state.openChat.value = { ...(state.openChat.value as Conversation), plan: examplePlan() }
+  expect(state.busy.value).toBe(false)
+  state.planning.value = false
+  await waitUntil('its card', () => state.card.value?.title === 'Run this plan?')
+})
+
 test.each(['running', 'done', 'blocked', 'declined'] as const)(
   'a plan that is $0 is not asked for again',
   async (status) => {

@@ -77,7 +77,8 @@ export const createChatTurn = ({
     return `${asked.plan.runId} ${asked.plan.amendments.length}`
   })
   effect(() => {
-    const isThere = state.openChatId.value && unanswered.value
+    // What a page that has crashed has asked for may still be planned, such as a change to the plan that waits.
+    const isThere = !state.planning.value && state.openChatId.value && unanswered.value
     const chat = state.openChat.peek()
     if (isThere && chat) void untracked(() => askAgain(chat))
   })

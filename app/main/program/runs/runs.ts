@@ -196,8 +196,17 @@ export const createRuns = (dependencies: Dependencies) => {
     pages.tell(IPC.Events.ConversationsChanged, { ids })
   }
 
-  const { runState, driving, requests, stopRunOfNobody, takeNote, runInputActions } = agent
-  return { turn, monitor, runState, driving, requests, stopRunOfNobody, takeNote, runInputActions }
+  const { runState, tellAgain, requests, stopRunOfNobody, takeNote, runInputActions } = agent
+  return {
+    turn,
+    monitor,
+    runState,
+    tellAgain,
+    requests,
+    stopRunOfNobody,
+    takeNote,
+    runInputActions,
+  }
 }
 
 /** Nobody could take over then. macOS lets a program notice input only with the permission to post it. */
