@@ -6,6 +6,9 @@ import { nextRead, offerConcealedText, readSecret } from './offer'
 import { changeOwner } from './selectionOwner'
 
 const TIMEOUT_MS = 5000
+/** A run's model reads it, and can ask its user to see to that program. */
+const UNREADABLE =
+  'The clipboard cannot be read. The program in which something was copied last may hang.'
 
 /** One of the two places where texts wait to be pasted. What `writeText` puts there outlives the program. */
 const createPlace = (name: 'CLIPBOARD' | 'PRIMARY') => {
@@ -16,7 +19,7 @@ const createPlace = (name: 'CLIPBOARD' | 'PRIMARY') => {
     const { ok, error, stdout } = await defaultExec('xclip', [...place, '-out', '-target', kind])
     if (ok) return stdout
     if (error.message.includes('not available')) return ''
-    throw new Error('The clipboard cannot be read.', { cause: error })
+    throw new Error(UNREADABLE, { cause: error })
   }
   const write = async (text: string) => {
     // The program stays behind to hand the text out. Otherwise it would keep our pipes, and end with Ctrl+C in our
