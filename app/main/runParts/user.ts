@@ -29,7 +29,8 @@ export type User = {
     writeTarget: (projectId: string | null) => Promise<WriteTarget | null>
   }
   loadProjectsCache?: () => Promise<ProjectsCache | null>
-  loadProjects?: (scope: ProjectScope) => Promise<ChatProjects>
+  /** A saved task that the goal names is as it is by now. */
+  loadProjects?: (scope: ProjectScope, goal?: string) => Promise<ChatProjects>
   loadConnections?: (scope: ProjectScope) => Promise<ChatConnections>
 }
 

@@ -38,7 +38,10 @@ type Dependencies = {
     | 'tray'
     | 'menu'
   >
-  service: Pick<Service, 'projects' | 'signInsAndOuts' | 'reports' | 'sweepInterruptedRuns'>
+  service: Pick<
+    Service,
+    'projects' | 'emitProjectsState' | 'signInsAndOuts' | 'reports' | 'sweepInterruptedRuns'
+  >
   schedules: Pick<Schedules, 'scheduler'>
   connections: Pick<Connections, 'connectors'>
   account: Pick<
