@@ -1,7 +1,8 @@
-import { expect, onTestFinished, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { startProjects } from '../../testing/account/startProjects'
 import { rememberingPage } from '../../testing/fakeSystem/rememberingPage'
+import { waitUntil } from '../../testing/waitUntil'
 import { createSchedules } from '../program/schedules'
 import { handleSchedules } from './schedules'
 import { handleSettings } from './settings'
@@ -101,6 +102,20 @@ test('a page schedules a task, has it run, and removes it', async () => {
   await scheduler.whenIdle()
   const state = { enabled: true, rows: [] }
   expect(asked.findLast(([, channel]) => channel === IPC.Events.ScheduleState)?.[2]).toEqual(state)
+})
+
+test('a schedule that another computer brings forward is known here before its new time', async () => {
+  vi.useFakeTimers({ toFake: ['setInterval'] })
+  onTestFinished(() => void vi.useRealTimers())
+  const { service, taskId, invoke } = await startPage()
+  const preset = { repeat: 'daily', time: '23:00' } as const
+  const saved = await invoke(IPC.Schedule.Save, { taskId, preset })
+  const scheduledTaskId = saved.ok ? saved.row.scheduled_task_id : ''
+  Object.assign(service.schedules.get(scheduledTaskId) ?? {}, { scheduled_task_cron: '0 9 * * *' })
+  const cronHere = async () => (await invoke(IPC.Schedule.List)).rows[0]?.cron
+  expect(await cronHere()).toBe('0 23 * * *')
+  vi.advanceTimersByTime(60 * 60_000)
+  await waitUntil('the new time is known', async () => (await cronHere()) === '0 9 * * *')
 })
 
 test('the schedules heed a change of the provider at once', async () => {
