@@ -72,6 +72,18 @@ test('whoever changes a schedule that was removed elsewhere is told so, and it g
   expect(shownRow(scheduledTaskId)).toBeUndefined()
 })
 
+test('whoever schedules a task that was removed elsewhere is told so, and it is offered no more', async () => {
+  const { account, addTask, scheduler } = await startScheduledComputer({ at: '2026-12-01T10:00' })
+  const { service, projects } = account
+  const taskId = await addTask('report')
+  service.items.remove(service.items.find('task', taskId))
+  expect(await scheduler.save({ taskId, preset: daily })).toMatchObject({
+    ok: false,
+    message: 'This task is no longer in your projects.',
+  })
+  expect((await projects.listForUi()).library[0]?.tasks).toEqual([])
+})
+
 test('a row that is changed while it waits goes by its new time', async () => {
   const { schedule, scheduler, advanceTo, user, runs, shownRow } = await startScheduledComputer({
     at: '2026-12-01T10:00',

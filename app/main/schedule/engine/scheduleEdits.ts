@@ -70,7 +70,7 @@ export const createScheduleEdits = ({
       scheduled_task_label: taskName,
       ...timing,
     })
-    if (!saved.ok) return whyNotSaved(saved, scheduledTaskId)
+    if (!saved.ok) return whyNotSaved(saved, edit)
     const known = local.get(saved.row.scheduled_task_id)
     if (!scheduledTaskId) known.isActive = true
     // A paused schedule begins anew, and not with the time at which it was paused.
@@ -80,12 +80,17 @@ export const createScheduleEdits = ({
     return saved
   }
 
-  /** The schedule may have been removed elsewhere, which the service tells only in a code. */
-  const whyNotSaved = async (refusal: ServiceFailure, scheduledTaskId?: string) => {
-    if (!scheduledTaskId || refusal.status !== 404) return refusal
+  /** The schedule or its task may have been removed elsewhere, which the service tells only in a code. */
+  const whyNotSaved = async (
+    refusal: ServiceFailure,
+    { scheduledTaskId, taskId }: ScheduleEdit,
+  ): Promise<ServiceFailure> => {
+    if (refusal.status !== 404) return refusal
     await syncRows()
     await refresh()
-    return rows.find(scheduledTaskId) ? refusal : { ...refusal, message: REMOVED_ELSEWHERE }
+    if (scheduledTaskId && !rows.find(scheduledTaskId)) return { ...refusal, message: ROW_GONE }
+    const task = findTaskById(await projects.load(), taskId)
+    return task ? refusal : { ...refusal, message: TASK_GONE }
   }
 
   const remove = async (scheduledTaskId: string): Promise<{ ok: true } | ServiceFailure> => {
@@ -112,7 +117,8 @@ export const createScheduleEdits = ({
   return { save, remove, setActive }
 }
 
-const REMOVED_ELSEWHERE = 'This schedule has been removed elsewhere.'
+const ROW_GONE = 'This schedule has been removed elsewhere.'
+const TASK_GONE = 'This task is no longer in your projects.'
 
 const tryToBuild = (preset: ScheduleEdit['preset']) => {
   try {
