@@ -11,6 +11,7 @@ const NO_CREDITS =
 const NOT_DESCRIBED = 'Give it a name, and say when Velmo should use it.'
 const NO_OPERATION = 'Tick at least one thing Velmo may do.'
 const NO_TOOL = 'Tick at least one tool Velmo may use.'
+const CONNECTION_GONE = 'That connection is no longer available.'
 
 /** What the service and the main process call their refusals, in the user's words. */
 const CONNECTOR_ERRORS: Record<string, string> = {
@@ -29,6 +30,9 @@ const CONNECTOR_ERRORS: Record<string, string> = {
   api_no_enabled_operations: NO_OPERATION,
   mcp_no_enabled_tools: NO_TOOL,
   forbidden: "You can't add things to that project.",
+  project_not_found: 'That project is no longer available.',
+  api_not_found: CONNECTION_GONE,
+  mcp_server_not_found: CONNECTION_GONE,
   api_base_url_invalid:
     'Add the address it lives at - an http or https address, without a key in it.',
   mcp_server_url_invalid: "Add the server's address - an http or https address.",

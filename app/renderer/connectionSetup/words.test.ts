@@ -14,6 +14,7 @@ test.each([
   [keyHowLabel('header', null), ''],
   [triedLabel({ ok: true, operation: 'find', inputs: { q: 'a', n: 1 } }), 'find (q a, n 1)'],
   [connectorError({ error: 'forbidden', message: 'No.' }), "You can't add things to that project."],
+  [connectorError({ error: 'project_not_found' }), 'That project is no longer available.'],
   [connectorError({ error: 'constructor', message: 'No.' }), 'No.'],
   [connectorError({ error: '' }), 'Something went wrong.'],
   [freeName('notes', ['Notes', 'NOTES 2']), 'notes 3'],
