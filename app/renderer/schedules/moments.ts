@@ -16,8 +16,16 @@ export const formatScheduleMoment = (iso: string) => momentText(Date.parse(iso))
 
 /** The time zone that a schedule's times are meant in, where the clocks here show others, as on a journey. */
 export const zoneElsewhere = ({ timezone, nextRunAt }: ScheduleRow) => {
-  if (!timezone || !nextRunAt) return null
-  const next = new Date(nextRunAt)
-  const isSameHere = next.toLocaleString('en', { timeZone: timezone }) === next.toLocaleString('en')
+  if (!timezone) return null
+  const moment = nextRunAt ? new Date(nextRunAt) : new Date()
+  const isSameHere = clockTime(moment, timezone) === clockTime(moment)
   return isSameHere ? null : timezone.replaceAll('_', ' ')
+}
+/** What the clocks of a zone show, or nothing where this computer does not know the zone. */
+const clockTime = (moment: Date, timeZone?: string) => {
+  try {
+    return moment.toLocaleString('en', { timeZone })
+  } catch {
+    return ''
+  }
 }

@@ -25,7 +25,8 @@ test.each<{ changes: Partial<ScheduleRow>; zone: string | null }>([
     zone: null,
   },
   { changes: { nextRunAt }, zone: null },
-  { changes: { timezone: 'Pacific/Pago_Pago' }, zone: null },
+  { changes: { status: 'inactive', timezone: 'Pacific/Pago_Pago' }, zone: 'Pacific/Pago Pago' },
+  { changes: { timezone: 'Moon/Tranquility' }, zone: 'Moon/Tranquility' },
 ])('with $changes the zone named is $zone', ({ changes, zone }) => {
   expect(zoneElsewhere(exampleScheduleRow(changes))).toBe(zone)
 })
