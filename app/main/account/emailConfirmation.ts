@@ -35,8 +35,6 @@ export const createEmailConfirmation = ({
   welcomePage,
   refreshAccount,
 }: Dependencies) => {
-  /** A code was sent without an answer. The service may have taken it all the same. */
-  let mayBeConfirmed = false
   const isConfirmed = async () => {
     const answer = await refreshAccount()
     return answer.ok && answer.user.user_email_verified !== false
@@ -47,9 +45,8 @@ export const createEmailConfirmation = ({
       const change = changes.asOfNow()
       const answer = await callApi('POST', VERIFY_ROUTE, { code: latinDigits(code) })
       if (!answer.ok) {
-        // A code that has confirmed the address may be none the second time.
-        if (isAnswerLost(answer)) mayBeConfirmed = true
-        else if (mayBeConfirmed && (await isConfirmed())) return { ok: true } as const
+        // The address may be confirmed already: on another computer, or by this code, whose first answer was lost.
+        if (!isAnswerLost(answer) && (await isConfirmed())) return { ok: true } as const
         return inWords(answer, (status) => {
           if (status === 400) return "That code isn't right. Check the email and try again."
           if (status === 429) return 'Too many tries. Wait a few minutes, then try again.'
