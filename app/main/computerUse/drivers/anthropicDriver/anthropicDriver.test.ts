@@ -343,6 +343,7 @@ test.each([
   { provider: 'velmolink', chosen: 'gpt-5.4', model: 'deep', runId: 'run' },
   { provider: 'anthropic', chosen: '', model: 'claude-sonnet-5' },
   { provider: 'anthropic', chosen: 'computer-use-preview', model: 'claude-sonnet-5' },
+  { provider: 'anthropic', chosen: 'claude-3-7-sonnet-latest', model: 'claude-sonnet-5' },
   { provider: 'anthropic', chosen: 'claude-opus-5', model: 'claude-opus-5' },
 ])(
   '$provider is asked for $model when $chosen is chosen',

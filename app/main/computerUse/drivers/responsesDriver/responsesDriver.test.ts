@@ -243,6 +243,8 @@ const legacy = { cuaLegacyComputerTool: true, model: preview }
 test.each<{ settings: Settings; model: string; tool?: object }>([
   { settings: {}, model: 'gpt-5.4' },
   { settings: { model: 'gpt-5', computerUseModel: '' }, model: 'gpt-5' },
+  // What the hosted service calls its model can still be there.
+  { settings: { model: 'gpt-5', computerUseModel: 'regular' }, model: 'gpt-5' },
   { settings: { model: preview }, model: 'gpt-5.4' },
   { settings: { model: 'gpt-4o', computerUseModel: `${preview}-2025-03-11` }, model: 'gpt-5.4' },
   { settings: { ...legacy, model: 'gpt-5', computerUseModel: preview }, model: 'gpt-5' },
