@@ -107,6 +107,16 @@ test('a script may leave out how its pictures compare, and name what its desktop
   expect(end).toMatchObject({ kind: 'done', summary: 'It is sent.' })
 })
 
+test('a script need not say that nobody has doubts about what waits', async () => {
+  const run = startRun([say('It is sent.')])
+  const waiting = { pendingCallId: 'click', pendingActions: [click.action] }
+  run.chat.changePlan((plan) => {
+    plan.cua = { status: 'awaiting_approval', responseId: 'reply', ...waiting } as never
+  })
+  expect(await run.drive()).toMatchObject({ kind: 'done', summary: 'It is sent.' })
+  expect(run.done).toHaveLength(1)
+})
+
 test('a script need not say why it has no picture', async () => {
   const run = startRun([])
   const captureForCua = async () => ({ ok: false as const })

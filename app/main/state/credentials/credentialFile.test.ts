@@ -14,6 +14,16 @@ import type { StoredCredential } from './credentialEntries'
 const gateRefusal =
   'Secure key storage is unavailable on this system - cannot store saved credentials.'
 
+test('a value that was saved under no account opens without one', async () => {
+  const { folder } = await createVaultFile()
+  const vault = openVault(folder)
+  const nobody = undefined as never
+  const { id } = await vault.save(nobody, gitHub)
+  await vault.addPin(nobody, id, signInPage)
+  expect(await vault.find('', gitHub.name)).toMatchObject({ pins: [signInPage] })
+  expect(await vault.read('', gitHub.name)).toEqual(await vault.read(nobody, gitHub.name))
+})
+
 test('a value opens only for the account that it was saved under', async () => {
   const { folder, read, write } = await createVaultFile()
   const vault = openVault(folder)

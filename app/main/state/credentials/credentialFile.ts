@@ -45,12 +45,12 @@ export type Allowed = {
 
 /** Where entries are kept. Each value is sealed to its account and its use, so it does not open for another one. */
 export const createCredentialFile = ({ userDataPath, debug, secretBox }: Dependencies) => {
-  const seal = (owner: string, value: string, allowed: Allowed = {}) =>
+  const seal = (owner = '', value: string, allowed: Allowed = {}) =>
     secretBox.encrypt(JSON.stringify({ owner, value, ...allowed }))
 
   /** Answers the value of an entry, and where it may go. The error for one of another account names the operation. */
   const open = (
-    owner: string,
+    owner = '',
     entry: StoredCredential,
     operation: string,
   ): Allowed & { value: string } => {

@@ -148,6 +148,6 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
   }
 }
 
-const pinText = (owner: string, id: string, { app, title }: Pin) => ['pin', owner, id, app, title]
+const pinText = (owner = '', id: string, { app, title }: Pin) => ['pin', owner, id, app, title]
 
 const BLANK_LOGIN = { name: '', site: '', username: '', secretHex: '', pins: [] }

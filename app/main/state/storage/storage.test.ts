@@ -106,7 +106,7 @@ const changes: [string, { moves: boolean; unused: boolean }, Change][] = [
   [
     'no plan any more moves it up, unused again',
     { moves: true, unused: true },
-    (storage, conversationId) => storage.saveConversationPlan({ conversationId, plan: null }),
+    (storage, conversationId) => storage.saveConversationPlan({ conversationId } as never),
   ],
   [
     'a memory entry moves it up, still unused',

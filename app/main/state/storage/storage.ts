@@ -229,7 +229,10 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
       return entry
     })
 
-  const saveConversationPlan = async ({ conversationId, plan }: OfChat<{ plan: Plan | null }>) => {
+  const saveConversationPlan = async ({
+    conversationId,
+    plan = null,
+  }: OfChat<{ plan: Plan | null }>) => {
     const kept = asOfNow(plan)
     return change(conversationId, (conversation) => {
       Object.assign(conversation, { plan: kept, updatedAt: now() })
