@@ -92,6 +92,7 @@ test('whenever they write during a run, and wherever, each letter is where the u
 
 test.each([
   { what: 'a menu', type: 'POPUP_MENU', keys: 1 },
+  { what: 'a menu of the toolkit FLTK', type: 'MENU', keys: 1 },
   { what: 'a window that shows another computer', type: 'NORMAL', keys: 0 },
 ])('where $what has the keyboard at the end of a run, it gets $keys Escape', async (row) => {
   const { openWithKeyboard, countKeys, close } = await createOtherWindows(desktop)

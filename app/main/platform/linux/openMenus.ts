@@ -25,7 +25,7 @@ export const isMenuOpen = async () => {
  */
 const hasKeyboard = () => {
   const xDisplay = getXDisplay()
-  const menus = listShown(xDisplay, ['DROPDOWN_MENU', 'POPUP_MENU', 'COMBO'])
+  const menus = listShown(xDisplay, ['DROPDOWN_MENU', 'POPUP_MENU', 'MENU', 'COMBO'])
   return menus.length > 0 && isKeyboardHeld(xDisplay)
 }
 
