@@ -96,9 +96,17 @@ test('a secret is for the window in front, and for no other that asks', async ()
   await page.close()
 })
 
-test('another program keeps what is selected there, which the text is to replace', async () => {
-  await openWindow('field', '<textarea autofocus></textarea>')
+test('a field keeps what is selected there, which the text is to replace', async () => {
+  const { page } = await openWindow('field', '<textarea autofocus></textarea>')
   await selection.writeText('selected')
   await clipboard.writeConcealedText('text')
   expect(await selection.readText()).toBe('selected')
+  await page.close()
+
+  const dialog = await openTerminal()
+  const owner = ['-f', 'WM_TRANSIENT_FOR', '32c', '-set', 'WM_TRANSIENT_FOR', '1']
+  await ask('xprop', '-name', 'terminal', ...owner)
+  await clipboard.writeConcealedText('text')
+  expect(await selection.readText()).toBe('selected')
+  dialog.end()
 })

@@ -2,6 +2,7 @@ import { defaultExec } from '../../commands'
 import type { Clipboard, SyntheticInput } from '../../desktop'
 import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { windowList } from '../xlib/windowList'
+import { getXDisplay } from '../xlib/xDisplay'
 import { clipboard, selection } from './clipboard'
 import { createKeepCopied } from './keepCopied'
 import { offerConcealedText, offerSecret } from './offer'
@@ -80,6 +81,7 @@ const readSelection = () => selection.readText().catch(() => '')
 /** Whether the program in front has started another one in a terminal, and not in the one that it runs in itself. */
 const isTerminalInFront = async () => {
   const window = await windowList.activeWindow({ accessibilityPermission: false })
+  if (window && isDialog(window.id)) return false
   if (LIKE_TERMINALS.includes(window?.owner?.name ?? '')) return true
   const processId = String(window?.owner?.processId ?? 0)
   const terminalsOf = async (which: '--pid' | '--ppid') => {
@@ -89,3 +91,6 @@ const isTerminalInFront = async () => {
   const [[own], started] = await Promise.all([terminalsOf('--pid'), terminalsOf('--ppid')])
   return started.some((terminal) => terminal !== own)
 }
+
+/** Whether a window belongs to another one. Also those of terminals have fields in place of a terminal. */
+const isDialog = (id: number) => getXDisplay().readProperty(id, 'WM_TRANSIENT_FOR').length > 0
