@@ -56,7 +56,7 @@ test('a terminal gets the text where it pastes from, and the user what they had 
   terminal.end()
 })
 
-test.each(['Emacs', 'Gvim'])(
+test.each(['Emacs', 'Gvim', 'Xedit'])(
   '%s gets the text by the keys with which it pastes',
   async (program) => {
     const editor = await openTerminal()

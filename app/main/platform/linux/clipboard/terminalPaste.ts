@@ -8,7 +8,7 @@ import { createKeepCopied } from './keepCopied'
 import { offerConcealedText, offerSecret } from './offer'
 
 /** In these, Control and "v" scrolls, or takes the next key as it is. Shift+Insert pastes as in a terminal. */
-const LIKE_TERMINALS = ['Emacs', 'Gvim']
+const LIKE_TERMINALS = ['Emacs', 'Gvim', 'Xedit']
 
 /**
  * Lets Control and "v" paste into terminals, too. There the chord is for the program that runs in them, and Shift+Insert
