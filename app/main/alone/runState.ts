@@ -24,7 +24,7 @@ export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, .
     ...parts,
     monitor: { grace: ignore, ...monitor },
     // A script's clipboard may be given back at once.
-    input: { restoreClipboard: async () => input.restoreClipboard(), closeMenu: async () => {} },
+    input: { restoreClipboard: async () => input.restoreClipboard() },
     runStop: {
       // Nothing waits in a queue that a second Stop could be for.
       stopRun: () => parts.turn.state() !== 'stopped' && stopRun(),

@@ -47,7 +47,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     runStop: RunStop
     turn: TurnTaking
     monitor: Pick<InputMonitor, 'arm' | 'disarm' | 'grace'>
-    input: Pick<InputController, 'restoreClipboard' | 'closeMenu'>
+    input: Pick<InputController, 'restoreClipboard'>
     mainWindow: MainWindow
     writing: Pick<Writing, 'finish' | 'hasJustAsked' | 'isWriting' | 'isUnfinished' | 'whenDone'>
     overlay: Pick<

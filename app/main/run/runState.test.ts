@@ -26,7 +26,6 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     monitor: { arm: note('monitor.arm'), disarm: note('monitor.disarm'), grace: () => {} },
     input: {
       restoreClipboard: note('restoreClipboard', Promise.resolve()),
-      closeMenu: note('closeMenu', Promise.resolve()),
     },
     stopHotkey: {
       label: CHORD,
@@ -74,7 +73,6 @@ test('a drive takes all that it needs, and lets go of it, in one order', () => {
     ['chord.disarm'],
     ['monitor.disarm'],
     ['log', 'turn.state', { state: 'idle', prev: 'ai', reason: 'disarm' }],
-    ['closeMenu'],
     ['display.release', 0],
     ['restoreClipboard'],
     ['overlay', 'idle'],
@@ -203,7 +201,7 @@ test.each([
   { what: 'went to work while it ended by itself', does: ['end', 'click'], isAtWork: true },
   { what: 'has only moved the mouse since', does: ['end', 'move'], isAtWork: false },
 ] as const)('whoever $what is at work as a run ends: $isAtWork', ({ does, isAtWork }) => {
-  const { runState, turn, countCalls } = start()
+  const { runState, turn } = start()
   const acts = {
     stop: runState.requestStop,
     end: () => runState.requestStop({ byUser: false }),
@@ -215,9 +213,7 @@ test.each([
   runState.setRunActive(true)
   for (const act of does) acts[act]()
   expect(turn.state() === 'human' || runState.isTakenOver()).toBe(isAtWork)
-  runState.setRunActive(false)
-  // An open menu may be their own.
-  expect(countCalls('closeMenu')).toBe(isAtWork ? 0 : 1)
+  turn.disarm()
 })
 
 test('the loop without computer use is stopped by what the user does', () => {

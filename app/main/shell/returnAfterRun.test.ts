@@ -8,6 +8,7 @@ const endRun = (isUserAtWork: boolean) => {
   const { app } = rememberingPlatform().platform
   const raise = vi.fn()
   const run = { isDriving: false }
+  const closeMenu = vi.fn(async () => expect(raise).not.toHaveBeenCalled())
   const getSystemIdleTime = vi.fn(() => 0)
   const returned = createReturnAfterRun({
     app,
@@ -19,19 +20,25 @@ const endRun = (isUserAtWork: boolean) => {
       isDriving: () => false,
     }),
     isDriving: () => run.isDriving,
+    closeMenu,
     raise,
   })({ isUserAtWork })
-  return { app, getSystemIdleTime, run, raise, returned }
+  return { app, getSystemIdleTime, run, closeMenu, raise, returned }
 }
 
 test('after a run the window comes back at once, unless its user is at work elsewhere', async () => {
-  expect(endRun(false).raise).toHaveBeenCalledOnce()
-  const { getSystemIdleTime, raise, returned } = endRun(true)
+  const atOnce = endRun(false)
+  await atOnce.returned
+  expect(atOnce.closeMenu).toHaveBeenCalledOnce()
+  expect(atOnce.raise).toHaveBeenCalledOnce()
+  const { getSystemIdleTime, closeMenu, raise, returned } = endRun(true)
   await waitUntil('it looks again', () => getSystemIdleTime.mock.calls.length > 1)
   expect(raise).not.toHaveBeenCalled()
   getSystemIdleTime.mockReturnValue(5)
   await returned
   expect(raise).toHaveBeenCalledOnce()
+  // An open menu may be their own.
+  expect(closeMenu).not.toHaveBeenCalled()
 })
 
 test.each([

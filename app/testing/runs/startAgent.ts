@@ -117,7 +117,7 @@ export const startAgent = async (
     runStop,
     turn,
     monitor: { arm: () => {}, disarm: () => {}, grace: () => told('grace') },
-    input: { restoreClipboard: async () => {}, closeMenu: async () => {} },
+    input: { restoreClipboard: async () => {} },
     globalShortcut: { register: () => true, unregister: () => {} },
     powerSaveBlocker: { start: () => 0, stop: () => {} },
     mainWindow: {

@@ -26,7 +26,16 @@ export const isMenuOpen = async () => {
 const hasKeyboard = () => {
   const xDisplay = getXDisplay()
   const menus = listShown(xDisplay, ['DROPDOWN_MENU', 'POPUP_MENU', 'MENU', 'COMBO'])
-  return menus.length > 0 && isKeyboardHeld(xDisplay)
+  return (menus.length > 0 || isJavaInFront(xDisplay)) && isKeyboardHeld(xDisplay)
+}
+
+/** Java draws its menus within the window where there is room. It keeps the keyboard for nothing else. */
+const isJavaInFront = (xDisplay: XDisplay) => {
+  const { root, readProperty } = xDisplay
+  const [front = 0] = readProperty(root, '_NET_ACTIVE_WINDOW')
+  return readChildren(xDisplay, front).some((id) =>
+    Buffer.from(readProperty(id, 'WM_CLASS')).includes('FocusProxy'),
+  )
 }
 
 /**

@@ -10,6 +10,7 @@ import { createAgent } from '../../run/agent'
 import { createImageOps } from '../../screen/imageOps'
 import { restoreControllerAfterRun } from '../../shell/bringToFront'
 import { createReturnAfterRun } from '../../shell/returnAfterRun'
+import { summarizeError } from '../../state/debugLog'
 import type { Account } from '../account'
 import type { Connections } from '../connections'
 import type { Schedules } from '../schedules'
@@ -147,6 +148,8 @@ export const createRuns = (dependencies: Dependencies) => {
         app,
         moments: shell.windowMoments,
         isDriving: () => agent.runState.isDriving(),
+        closeMenu: () =>
+          input.closeMenu().catch((error) => debug('input.menuNotClosed', summarizeError(error))),
         raise: () =>
           restoreControllerAfterRun({
             win: getMainWindow(),
