@@ -66,6 +66,19 @@ test('a session is opened, used and ended', async () => {
   ])
 })
 
+test('a list tells the version of the session that it was read in last', async () => {
+  const versions = ['2025-03-26', '2025-06-18']
+  const { url } = await startServer({
+    initialize: () => ({ result: { protocolVersion: versions.shift() } }),
+    'tools/list': ({ session }, response) => {
+      if (session === 's1') response.writeHead(404).end()
+      return { result: { tools: ['a'] } }
+    },
+  })
+  const list = { tools: ['a'], protocolVersion: '2025-06-18' }
+  expect(await createMcpClient({ url }).listTools()).toEqual(list)
+})
+
 test('a server that always has more tools is asked only so often', async () => {
   const { url } = await startServer({
     'tools/list': () => ({ result: { tools: ['a'], nextCursor: 'more' } }),

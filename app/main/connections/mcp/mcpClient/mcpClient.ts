@@ -78,7 +78,6 @@ export const createMcpClient = ({
   }
 
   const listPages = async (signal?: AbortSignal) => {
-    const { protocolVersion } = await getSession(signal)
     let tools: unknown[] = []
     let params = {}
     for (let page = 0; page < MAX_TOOL_PAGES; page++) {
@@ -87,7 +86,7 @@ export const createMcpClient = ({
       if (!answer.nextCursor) break
       params = { cursor: answer.nextCursor }
     }
-    return { tools, protocolVersion }
+    return { tools, protocolVersion: version ?? PROTOCOL_VERSION }
   }
 
   const client = {
