@@ -69,6 +69,15 @@ test('steps that only the end of the run marked as done do not count', () => {
   expect(buildPayload({ ...report, plan })).toMatchObject({ run_steps_done: 1, run_steps_total: 3 })
 })
 
+test('a plan with something else than a list of steps has none', () => {
+  const plan = { warehouse: newWarehouse(), steps: 'Open Mail' as never, currentIndex: 1 }
+  expect(buildPayload({ ...report, plan })).toMatchObject({
+    run_step_index: null,
+    run_steps_done: null,
+    run_steps_total: null,
+  })
+})
+
 test('a clock that was set back gives no duration', () => {
   const warehouse = { ...newWarehouse(), reportedAt: '2020-01-01T00:00:00.000Z' }
   expect(buildPayload({ ...report, plan: { warehouse } }).run_duration_ms).toBeNull()

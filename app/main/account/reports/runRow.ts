@@ -111,7 +111,9 @@ const outcomeForStatus = (status: number, provider: string) => {
 }
 
 const stepColumns = ({ steps, currentIndex, warehouse }: ReportedPlan) => {
-  if (!steps?.length) return { run_step_index: null, run_steps_done: null, run_steps_total: null }
+  if (!Array.isArray(steps) || steps.length === 0) {
+    return { run_step_index: null, run_steps_done: null, run_steps_total: null }
+  }
   const done = steps.filter(({ status }) => status === 'done').length
   return {
     run_step_index: currentIndex ?? null,

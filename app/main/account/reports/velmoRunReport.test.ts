@@ -22,10 +22,13 @@ test.each([
   expect(warehouse.domains).toEqual(domains)
 })
 
-test('a record of an earlier version gets its lists, and no record none', () => {
-  const old: Parameters<typeof noteApp>[0] = {}
-  noteApp(old, 'Outlook')
-  noteDomain(old, 'example.com')
-  noteApp(undefined, 'Outlook')
-  expect(old).toEqual({ apps: ['Outlook'], domains: ['example.com'] })
-})
+test.each([{}, { apps: 'Mail', domains: {} }])(
+  'a record with %j for lists gets them, and no record none',
+  (lists) => {
+    const old = { ...lists } as Parameters<typeof noteApp>[0]
+    noteApp(old, 'Outlook')
+    noteDomain(old, 'example.com')
+    noteApp(undefined, 'Outlook')
+    expect(old).toEqual({ apps: ['Outlook'], domains: ['example.com'] })
+  },
+)

@@ -39,7 +39,8 @@ export const noteDomain = (warehouse: Lists, url?: string | null) =>
 const noteListItem = (warehouse: Lists, key: 'apps' | 'domains', value?: string | null) => {
   const item = value?.trim()
   if (!warehouse || !item) return
-  const known = warehouse[key] ?? []
+  const noted = warehouse[key]
+  const known = Array.isArray(noted) ? noted : []
   if (known.length < MAX_LIST && !known.includes(item)) warehouse[key] = [...known, item]
 }
 
