@@ -31,7 +31,10 @@ export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, .
       isRunStopped: no,
     },
     menu: { setRunActive: (isActive) => getAppMenu?.()?.setRunActive(isActive) ?? {} },
-    overlay: { setTurnState: ignore, bounds: () => null, ...overlay, isOnStop: no },
+    overlay: {
+      ...{ setTurnState: ignore, bounds: () => null, ...overlay },
+      ...{ isOnStop: no, awaitSecondPress: ignore },
+    },
     writing: { hasJustAsked: no, isWriting: no, isUnfinished: no },
     isSecondPressDue: no,
     onDriveOver: ignore,

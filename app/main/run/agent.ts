@@ -52,7 +52,15 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     writing: Pick<Writing, 'finish' | 'hasJustAsked' | 'isWriting' | 'isUnfinished' | 'whenDone'>
     overlay: Pick<
       OverlayController,
-      'showInactive' | 'isShown' | 'hide' | 'setTurnState' | 'bounds' | 'isOnStop' | 'clearPlan'
+      | 'showInactive'
+      | 'isShown'
+      | 'hide'
+      | 'setTurnState'
+      | 'bounds'
+      | 'isOnStop'
+      | 'awaitSecondPress'
+      | 'isSecondPressDue'
+      | 'clearPlan'
     >
     pages: Pick<PageBridge, 'tell'>
     menu: Pick<AppMenu, 'setRunActive'>
@@ -90,7 +98,7 @@ export const createAgent = (dependencies: Dependencies) => {
     overlay,
     writing,
     debug,
-    isSecondPressDue: () => driving.isSecondPressDue(),
+    isSecondPressDue: () => driving.isSecondPressDue() || overlay.isSecondPressDue(),
     onDriveOver: () => driving.end(),
     stoppedIdle: () => {
       requests.dropCard()

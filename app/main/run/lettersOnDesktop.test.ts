@@ -7,6 +7,8 @@ import { createMind, type Minds, NOT_YET } from '../../testing/mind'
 import { type ModelAnswer, startModelService } from '../../testing/modelService/modelService'
 import { takesPresses } from '../../testing/page/takesPresses'
 import { startAgentProgram } from '../../testing/program/startAgentProgram'
+import { actUntil } from '../../testing/waitUntil'
+import { OVERLAY_TITLE } from '../platform/overlayWindows'
 
 const platform = await startPlatform()
 afterAll(platform.end)
@@ -132,4 +134,26 @@ test.each([
   await desktop.waitForWindow('below')
   expect(await below.getByRole('button').textContent()).toBe('0')
   expect(getProgram().logged('turn.state')).toMatchObject([{ state: 'ai' }])
+})
+
+test('a double click on Stop hits nothing below the small window, and the main one comes back', async () => {
+  const agent = await startAgent(NOT_YET)
+  const { page: below } = await platform.openWindow('below', '0')
+  await below.evaluate("addEventListener('mousedown', () => { document.body.textContent = '1' })")
+  const whole = ['windowmove', '0', '0', 'windowsize', '100%', '100%']
+  await desktop.ask('xdotool', ...activate('below'), ...whole)
+  const ended = agent.step(await agent.newChat(), { userText: 'Write a note', autonomous: true })
+  const small = await agent.getProgram().openPage('overlay.html')
+  await actUntil(
+    'the user has the desktop',
+    () => desktop.ask('xdotool', 'mousemove', '300', '300', 'mousemove', '600', '300'),
+    () => small.getByRole('button', { name: 'Resume now' }).isVisible(),
+  )
+  const { x = 0, y = 0 } = (await small.getByRole('button', { name: 'Stop' }).boundingBox()) ?? {}
+  const place = ['--window', '%1', `${Math.round(x) + 10}`, `${Math.round(y) + 8}`]
+  const there = ['search', '--onlyvisible', '--name', OVERLAY_TITLE, 'mousemove', ...place]
+  await desktop.ask('xdotool', ...there, 'click', '1', 'sleep', '0.2', 'click', '1')
+  expect(await ended).toMatchObject({ stoppedByUser: true })
+  await desktop.waitForWindow('VelmoLink')
+  expect(await below.textContent('body')).toBe('0')
 })

@@ -35,7 +35,12 @@ const start = ({ useComputerUse = true, isChordFree = true } = {}) => {
     runStop,
     powerSaveBlocker: { start: note('display.hold', 0), stop: note('display.release') },
     menu: { setRunActive: note('menu') },
-    overlay: { setTurnState: note('overlay'), bounds: () => BOUNDS, isOnStop: ({ x }) => x > 200 },
+    overlay: {
+      setTurnState: note('overlay'),
+      bounds: () => BOUNDS,
+      isOnStop: ({ x }) => x > 200,
+      awaitSecondPress: () => {},
+    },
     debug: note('log'),
     isSecondPressDue: () => false,
     onDriveOver: note('onDriveOver'),

@@ -32,7 +32,12 @@ test('the user takes the desktop with the mouse, and stops the run with the chor
       shortcuts: platform.globalShortcut,
     }),
     runStop,
-    overlay: { setTurnState: () => {}, bounds: () => null, isOnStop: () => false },
+    overlay: {
+      setTurnState: () => {},
+      bounds: () => null,
+      isOnStop: () => false,
+      awaitSecondPress: () => {},
+    },
     menu: { setRunActive: () => ({}) },
     writing: createWriting({ hold: turn.compose, getIdleSeconds: () => 60 }),
     debug,

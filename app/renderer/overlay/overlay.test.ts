@@ -128,21 +128,24 @@ test.each<State>([
   },
 )
 
-test('a double click on "Resume now" is over before clicks go through the window', async () => {
-  let resumes = 0
-  pages.handle(IPC.Turn.ResumeNow, () => {
-    resumes++
+test.each([
+  { name: 'Resume now', turn: 'human', channel: IPC.Turn.ResumeNow },
+  { name: 'Hide', turn: 'idle', channel: IPC.Overlay.Hide },
+] as const)('a double click on "$name" reaches nothing below', async ({ name, turn, channel }) => {
+  let asked = 0
+  pages.handle(channel, () => {
+    asked++
     return { ok: true as const }
   })
-  overlay.setTurnState('human', { timeoutMs: 5000 })
-  const resume = page.getByRole('button', { name: 'Resume now' })
-  await resume.waitFor()
+  overlay.setTurnState(turn, { timeoutMs: 5000 })
+  const button = page.getByRole('button', { name })
+  await button.waitFor()
   await takesPresses(page)
   await inOneMoment(page, async () => {
-    await resume.dblclick()
+    await button.dblclick()
     // The main process answers in order.
     await page.evaluate(`desktopAgent.invoke('${IPC.Settings.Get}')`)
-    expect(resumes).toBe(0)
+    expect(asked).toBe(0)
   })
-  await waitUntil('the agent goes on', () => resumes)
+  await waitUntil('it is asked for', () => asked)
 })

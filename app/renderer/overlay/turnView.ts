@@ -48,9 +48,10 @@ export const createTurnView = ({ state, invoke }: Dependencies) => {
     elements.overlayHumanSub.textContent = controls.humanSub
   })
   elements.overlayStopBtn.addEventListener('click', () => void invoke(IPC.Tools.Stop))
-  elements.overlayResumeBtn.addEventListener('click', () => {
-    // In the agent's turn, the second click of a double click would hit the program below this window.
-    setTimeout(() => void invoke(IPC.Turn.ResumeNow), MOMENT_MS)
-  })
-  elements.overlayHideBtn.addEventListener('click', () => void invoke(IPC.Overlay.Hide))
+  /** Clicks go through the window then, or it is gone: the second one of a double click would hit what is below. */
+  const afterSecondPress = (act: () => unknown) => () => setTimeout(act, MOMENT_MS)
+  const resumeNow = afterSecondPress(() => invoke(IPC.Turn.ResumeNow))
+  const hide = afterSecondPress(() => invoke(IPC.Overlay.Hide))
+  elements.overlayResumeBtn.addEventListener('click', resumeNow)
+  elements.overlayHideBtn.addEventListener('click', hide)
 }
