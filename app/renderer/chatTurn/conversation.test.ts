@@ -1,5 +1,6 @@
 import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
+import { MOMENT_MS } from '../../shared/moment'
 import type { AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan, PlanStep, StepRoute } from '../../shared/records/plan'
 import { examplePlan, exampleStep } from '../../testing/examplePlan'
@@ -415,8 +416,9 @@ test('a key that was held before the card came, or is for what lies over it, ans
   await desktop.ask('xset', 'r', 'off')
 
   await page.evaluate(() => document.querySelector<HTMLElement>('#permissionMenu')?.showPopover())
-  await press('Escape')
+  await press('Escape', 'Escape')
   await expect.poll(() => page.locator(':popover-open').count()).toBe(0)
+  await page.waitForTimeout(MOMENT_MS)
   expect(await card.isVisible()).toBe(true)
   await press('Escape')
   const declined = await nextStep()
