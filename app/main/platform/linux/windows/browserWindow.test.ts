@@ -82,6 +82,24 @@ test.each(['program', 'user'])(
   },
 )
 
+test('a key that is held as its window is minimized repeats into no other', async () => {
+  const { window, page } = await openWindow('held', '')
+  await page.evaluate(() => {
+    for (const type of ['keydown', 'keyup']) {
+      addEventListener(type, () => {
+        document.title = type
+      })
+    }
+  })
+  const pressed = ask('xdotool', 'keydown', 'a', 'sleep', '0.6', 'keyup', 'a')
+  await waitUntil('it is pressed', async () => (await page.title()).startsWith('key'))
+  window.minimize()
+  await pressed
+  await waitUntil('it is minimized', window.isMinimized)
+  expect(await page.title()).toBe('keyup')
+  await page.close()
+})
+
 test.each(['program', 'user'])(
   'a window that the %s restores takes the keyboard from nothing that was opened since, however busy it is',
   async (who) => {

@@ -40,6 +40,7 @@ export const watchForTyping = () => {
   }
 }
 const keysDown = () => onDisplay(listKeysDown) || []
+export const isKeyDown = () => keysDown().length > 0
 
 /** Settles as soon as nobody is typing into another window than these. */
 export const whenNobodyTypesElsewhere = async (getWindows: () => number[]) => {
