@@ -25,9 +25,9 @@ export type MainWindow = {
   bringBack: (how?: { isUserAtWork: boolean }) => unknown
 }
 type Dependencies = {
-  runState: Pick<RunState, 'setRunActive' | 'driveMode' | 'isTakenOver'>
+  runState: Pick<RunState, 'setRunActive' | 'letWrite' | 'driveMode' | 'isTakenOver'>
   turn: Pick<TurnTaking, 'state' | 'wait'>
-  writing: Pick<Writing, 'hasJustAsked'>
+  writing: Pick<Writing, 'hasJustAsked' | 'isUnfinished'>
   mainWindow: MainWindow
   pages: Pick<PageBridge, 'tell'>
   settleScreen: CuaExecutor['settleScreen']
@@ -60,6 +60,8 @@ export const createDriving = (dependencies: Dependencies) => {
       isSecondPressDue = true
       await turn.wait(MOMENT_MS)
       isSecondPressDue = false
+      // They may have begun to write something more.
+      if (writing.isUnfinished()) runState.letWrite()
     }
     const window = windowInWay()
     if (!window) return

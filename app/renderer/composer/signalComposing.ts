@@ -13,19 +13,19 @@ type Dependencies = {
 /** Tells the main process whether the user is writing, which keeps a run waiting. To be called with each letter. */
 export const createSignalComposing = ({ state, isFillingIn, invoke }: Dependencies) => {
   let isAsking = false
+  let isDue = false
   /** A run that drives also waits for a message that its user has left unsent. No run is kept from its start by one. */
   const isComposing = () =>
     isFillingIn() || (state.driving.value && state.draft.value.text.trim() !== '')
 
   const signalComposing = async () => {
+    isDue = isAsking
     if (isAsking) return
-    const composing = isComposing()
     isAsking = true
     // Each letter asks anew: "Resume now", for one, may have ended what held the run before.
-    await invoke(IPC.Turn.Compose, { composing }).catch(() => {})
+    await invoke(IPC.Turn.Compose, { composing: isComposing() }).catch(() => {})
     isAsking = false
-    // The text may have come or gone meanwhile.
-    if (isComposing() !== composing) await signalComposing()
+    if (isDue) await signalComposing()
   }
   return signalComposing
 }
@@ -35,7 +35,9 @@ export const holdRunsWhileWriting = ({ state, invoke }: Omit<Dependencies, 'isFi
   const signalComposing = createSignalComposing({ state, isFillingIn, invoke })
   // The events come before the draft has changed, and before the keyboard is in its new place.
   const signalSoon = () => void setTimeout(signalComposing)
-  for (const event of ['input', 'focusout']) addEventListener(event, signalSoon)
+  addEventListener('input', signalSoon)
+  // Whoever gets into a field with older words in it is not writing yet.
+  addEventListener('focusout', () => setTimeout(() => isFillingIn() || signalComposing()))
   const isEmpty = computed(() => state.draft.value.text.trim() === '')
   // A message that is sent leaves its field without a word.
   isEmpty.subscribe(signalSoon)
