@@ -32,8 +32,11 @@ export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, .
     },
     menu: { setRunActive: (isActive) => getAppMenu?.()?.setRunActive(isActive) ?? {} },
     overlay: {
-      ...{ setTurnState: ignore, bounds: () => null, ...overlay },
-      ...{ isOnStop: no, awaitSecondPress: ignore },
+      setTurnState: ignore,
+      bounds: () => null,
+      ...overlay,
+      isOnStop: no,
+      awaitSecondPress: ignore,
     },
     writing: { hasJustAsked: no, isWriting: no, isUnfinished: no },
     isSecondPressDue: no,
