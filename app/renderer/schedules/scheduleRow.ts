@@ -36,7 +36,7 @@ export const scheduleRow = (row: ScheduleRow, { removal, hasCard }: Look, acts: 
         @change=${({ target }: Event) => acts.setActive((target as HTMLInputElement).checked)}
       >
       <div class="lines">
-        <span class="strong truncate" title=${row.label}>${row.label}</span>
+        <span class="strong schedule-name" title=${row.label}>${row.label}</span>
         <span class="small tone ${meta.tone}">${meta.text}</span>
       </div>
       ${removal ? nothing : timing(row)}

@@ -240,3 +240,20 @@ test('a due task says whether it waits for a run, or for an answer of its user',
   answer({ ok: true, kind: 'planningStopped', goal: 'Buy milk' })
   await isShownAs('due - waiting for your answer')
 })
+
+test('a scheduled task can be told by its name, which comes after that of its project', async () => {
+  const label = "christina.hoffmann's desk/Weekly report"
+  const rows = [exampleScheduleRow({ label })]
+  await actUntil(
+    'the whole name shows',
+    // The scheduler may tell its own rows in between.
+    async () => shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows }),
+    () =>
+      page.evaluate((title) => {
+        const name = document.querySelector(`[title="${title}"]`)
+        if (!name?.clientWidth) return false
+        const { scrollWidth, clientWidth, scrollHeight, clientHeight } = name
+        return scrollWidth <= clientWidth && scrollHeight <= clientHeight
+      }, label),
+  )
+})
