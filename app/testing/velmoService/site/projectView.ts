@@ -28,20 +28,24 @@ export const projectView = ({ project, account, items, name }: Shown): View => {
   }
   const sections = SECTIONS.map(({ kind, title, folder, isConnection }) => {
     const rows = items.list(project, kind).map((item) => row(item, folder))
-    return html`<h2>${title}</h2><ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>
+    return html`<h2>${title}</h2>${list(rows)}
 ${!isConnection && isEditable && html`<p><a href="${path}/${folder}/new">New ${kind}</a></p>`}`
   })
   return {
     title: project.project_name,
     body: html`${isEditable && form('Save', [projectNameField(name ?? project.project_name)])}
 ${sections}
-${isEditable && shareForm(path)}
+${isEditable && sharing(path, Object.keys(project.roles))}
 ${actionButton(isBlocked ? 'Unblock' : 'Block', `${path}/block`)}
 ${isEditable && actionButton('Delete the project', `${path}/delete`)}`,
   }
 }
 
-const shareForm = (path: string): Html => html`<h2>Sharing</h2>
+const list = (rows: Html[]) =>
+  html`<ul>${rows.length ? rows : html`<li class="muted">None</li>`}</ul>`
+
+const sharing = (path: string, emails: string[]) => html`<h2>Shared with</h2>
+${list(emails.map((email) => html`<li>${email}</li>`))}
 <form method="post" action="${path}/share">
 ${field({ label: 'E-mail', name: 'email', type: 'email', value: '' })}
 <label>May <select name="role">
