@@ -121,7 +121,7 @@ const workOn = (job: Job, note: Note): ModelAnswer => {
   }
   const isFirst = job.wroteAt === 0
   job.wroteAt = Date.now()
-  const line = `${isFirst ? '' : '\n'}${job.wishes[missing]}`
+  const line = `${text && '\n'}${job.wishes[missing]}`
   return {
     text: isFirst ? INTRODUCTION : '',
     // The keys are sent only when the window has come to the front.
