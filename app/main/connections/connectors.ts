@@ -4,7 +4,11 @@ import type { Credentials } from '../state/credentials/credentials'
 import type { Debug } from '../state/debugLog'
 import { createCalls } from './calls/calls'
 import { createTrials } from './calls/trials'
-import { type AccountScope, createConnectionLists } from './connectionLists/connectionLists'
+import {
+  type AccountScope,
+  createConnectionLists,
+  findByRef,
+} from './connectionLists/connectionLists'
 import { createEditableDefinition } from './connectionLists/editableDefinition'
 import { createRunConnections } from './connectionLists/runConnections'
 import { createFurtherAccess } from './mcp/furtherAccess'
@@ -103,7 +107,7 @@ export const createConnectorsController = ({
     hosts,
     ...account
   }: AccountScope & { ref: string; secret: string; hosts?: string[] }) => {
-    const find = async () => (await lists.listAll(account)).find((known) => known.ref === ref)
+    const find = () => findByRef(lists, account, ref)
     const connection = await find()
     if (!connection) throw new Error(CONNECTION_GONE.error)
     // An API whose operations have addresses of their own may have none itself.

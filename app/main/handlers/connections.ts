@@ -1,6 +1,7 @@
 import { IPC } from '../../shared/ipc'
 import { ownAddress } from '../connections/connection/address'
 import { replaceAddress, shownAddress } from '../connections/connection/keysInAddress'
+import { findByRef } from '../connections/connectionLists/connectionLists'
 import { CONNECTION_GONE, type Connectors } from '../connections/connectors'
 import type { Account } from '../program/account'
 import type { Connections } from '../program/connections'
@@ -69,8 +70,7 @@ export const handleConnections = (dependencies: Dependencies) => {
     const user = await currentUser()
     const conn = await connectors.connectionByRef({ ...user, ref })
     if (conn) return connectors.tryConnection({ owner: user.owner, conn })
-    const isListed = (await connectors.listAll(user)).some((known) => known.ref === ref)
-    return isListed ? NOT_READ : CONNECTION_GONE
+    return (await findByRef(connectors, user, ref)) ? NOT_READ : CONNECTION_GONE
   })
   pages.handle(IPC.Connectors.SignOut, (connection) =>
     connectors.signOut(conversationOwner(), connection),
@@ -82,8 +82,8 @@ export const handleConnections = (dependencies: Dependencies) => {
 
   // These are about a connection of a project, which the service keeps.
   pages.handle(IPC.Connectors.EditOnSite, async ({ ref }) => {
-    const known = await connectors.listAll(await currentUser())
-    const { projectId, kind, id } = known.find((connection) => connection.ref === ref) ?? {}
+    const known = await findByRef(connectors, await currentUser(), ref)
+    const { projectId, kind, id } = known ?? {}
     if (!projectId || !kind || !id) return NOT_IN_PROJECT
     const onClosed = () => syncUntilReviewed('connectors.editResyncFailed')
     return account.openConnectionEdit({ projectId, kind, id, onClosed })

@@ -5,7 +5,7 @@ import type { Debug } from '../../state/debugLog'
 import { newRecordId } from '../../state/recordId'
 import { clearHosts, connectionHosts } from '../connection/address'
 import type { Connection } from '../connection/connection'
-import type { AccountScope } from '../connectionLists/connectionLists'
+import { type AccountScope, findByRef } from '../connectionLists/connectionLists'
 import { CONNECTION_GONE, type Connectors } from '../connectors'
 import type { TokenRecord } from '../mcp/signIn/tokens'
 import { draftedConnection } from '../saved/draftedConnection'
@@ -55,7 +55,7 @@ export const createSaveConnection = ({
     card: ConnectionToSave,
     { ref, refetched }: NonNullable<ConnectionToSave['existing']>,
   ): Promise<Answer> => {
-    const known = (await connectors.listAll(account)).find((connection) => connection.ref === ref)
+    const known = await findByRef(connectors, account, ref)
     if (!known) return CONNECTION_GONE
     const isPersonal = known.access === 'personal'
     const answer = isPersonal

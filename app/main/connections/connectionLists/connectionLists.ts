@@ -65,3 +65,10 @@ export const createConnectionLists = ({ file, keys, platform }: Dependencies) =>
 
   return { listOwn, listOfProjects, inScope, listAll }
 }
+
+/** The connection with this `ref`, as `listAll` has it. Its user may remove it at any time. */
+export const findByRef = async (
+  { listAll }: Pick<ConnectionLists, 'listAll'>,
+  account: AccountScope,
+  ref: string,
+) => (await listAll(account)).find((connection) => connection.ref === ref)

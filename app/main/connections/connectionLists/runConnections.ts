@@ -4,7 +4,12 @@ import type { Debug } from '../../state/debugLog'
 import type { Connection, ListedConnection } from '../connection/connection'
 import { enabledApiOperations } from '../connection/operations/apiOperations'
 import { toolOperations } from '../connection/operations/toolOperations'
-import type { AccountScope, ChatScope, ConnectionLists } from './connectionLists'
+import {
+  type AccountScope,
+  type ChatScope,
+  type ConnectionLists,
+  findByRef,
+} from './connectionLists'
 
 type ReadConnectors = VelmoProjects['readConnectors']
 type Definitions = Extract<Awaited<ReturnType<ReadConnectors>>, { ok: true }>
@@ -57,7 +62,7 @@ export const createRunConnections = ({ lists, projects, debug }: Dependencies) =
 
   /** A connection as `listAll` has it, but with all of its operations. */
   const connectionByRef = async ({ ref, ...account }: AccountScope & { ref: string }) => {
-    const row = (await lists.listAll(account)).find((connection) => connection.ref === ref)
+    const row = await findByRef(lists, account, ref)
     if (!row) return null
     // All is known of the user's own connections.
     if ('canTry' in row) return row

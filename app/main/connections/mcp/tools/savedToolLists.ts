@@ -5,7 +5,11 @@ import type { VelmoProjects } from '../../../projects/velmoProjects'
 import type { Debug } from '../../../state/debugLog'
 import { type Auth, needsKey } from '../../connection/auth'
 import type { McpConnection, OperationSummary } from '../../connection/connection'
-import type { AccountScope, ConnectionLists } from '../../connectionLists/connectionLists'
+import {
+  type AccountScope,
+  type ConnectionLists,
+  findByRef,
+} from '../../connectionLists/connectionLists'
 import type { SavedKeys } from '../../saved/savedKeys'
 import type { ServerHeaders } from '../serverHeaders'
 import type { ToolLists } from './toolLists'
@@ -31,11 +35,10 @@ export const createSavedToolLists = ({
   projects,
   debug,
 }: Dependencies) => {
-  const findServer = async ({ ref, ...account }: OfConnection) =>
-    (await lists.listAll(account)).find(
-      (connection): connection is typeof connection & Server =>
-        connection.ref === ref && connection.kind === 'mcp',
-    )
+  const findServer = async ({ ref, ...account }: OfConnection) => {
+    const known = await findByRef(lists, account, ref)
+    return known?.kind === 'mcp' ? known : null
+  }
 
   const listTools = async (owner: string, server: Server, previous: unknown): Promise<ToolList> => {
     const { url, auth } = server
