@@ -1,6 +1,6 @@
 import type { AgentStep, AgentStepResult } from '../../shared/records/agentStep'
 import type { Plan } from '../../shared/records/plan'
-import type { RunStage } from '../../shared/records/runStage'
+import type { PausedStage } from '../../shared/records/runStage'
 import type { CuaLoop } from '../computerUse/loop/cuaLoop'
 import { PICKED_ANSWER } from '../runParts/chat'
 import type { Run } from '../runParts/run'
@@ -8,12 +8,11 @@ import { SaveError } from '../state/files/diskErrors'
 import { runEntry, stepRundown } from '../state/memory/conversationMemory'
 import { blockPlan } from '../state/plan/blockPlan'
 import { nameRunInLog } from '../state/plan/nameRunInLog'
+import { blockedStage } from '../state/plan/runStage'
 import { addActivity, currentStep } from '../state/plan/stepLines'
 import { type RunPlan, usesComputer } from './approvedPlan'
 import type { ReportTerminal } from './reportTerminal'
 import { UNREAD } from './runCua'
-
-type PausedState = Extract<RunStage, { status: 'awaiting_approval' }>
 
 const DECISIONS = ['once', 'always', 'screen', 'key']
 
@@ -55,14 +54,14 @@ export const createResumeRun =
   }
 
 /** What the model is told of the user's words whenever the run starts anew. Empty for a card that takes no words. */
-const runNoteFor = (cua: PausedState, note: string) => {
+const runNoteFor = (cua: PausedStage, note: string) => {
   const answered = (asked: string) => `You asked: ${asked} - the user answered: ${note}`
   if ('userActionRequest' in cua) return answered(cua.userActionRequest.action)
   if ('credentialRequest' in cua) return answered(`sign in to ${cua.credentialRequest.service}`)
   return 'stoppedByUser' in cua || 'capContinue' in cua ? note : ''
 }
 
-const isPicked = (cua: PausedState, note: string) =>
+const isPicked = (cua: PausedStage, note: string) =>
   'userActionRequest' in cua && cua.userActionRequest.choices?.includes(note) === true
 
 type EndDependencies = {
@@ -126,10 +125,8 @@ export const createLeaveRun =
 
 /** Ends a plan in the middle, and says why on the panel. */
 const breakOff = (run: Pick<Run, 'settingsState'>, plan: Plan, label: string) => {
-  const { cua } = plan
   blockPlan(plan)
   addActivity(currentStep(plan), { kind: 'control', label, status: 'failed' })
-  const responseId = cua && 'responseId' in cua ? cua.responseId : null
   // Without computer use a run has a stage only while it waits.
-  if (cua) plan.cua = usesComputer(run) ? { status: 'blocked', responseId } : null
+  if (plan.cua) plan.cua = usesComputer(run) ? blockedStage(plan) : null
 }

@@ -1,9 +1,17 @@
 import type { FrontWindow } from './frontWindow'
+
 /** Where a run stands between two of its segments. */
 export type RunStage =
   | { status: 'start'; resumeNote: string }
   | { status: 'running' | 'done' | 'blocked'; responseId: string | null }
-  | ({ status: 'awaiting_approval'; responseId: string | null; userNote?: string } & PausePayload)
+  | PausedStage
+
+/** The run waits at a card. What the user writes there is added. */
+export type PausedStage = {
+  status: 'awaiting_approval'
+  responseId: string | null
+  userNote?: string
+} & PausePayload
 
 /** What the run waits for. Each has its card in the chat, whose answer is added here. */
 export type PausePayload =

@@ -2,6 +2,7 @@ import type { Plan } from '../../../shared/records/plan'
 import type { RunReport } from '../../../shared/records/runReport'
 import { begunHereAt } from '../../runParts/runsBegunHere'
 import { breakOffPlan } from '../../state/plan/blockPlan'
+import { blockedStage } from '../../state/plan/runStage'
 import { addStepActivities, currentStep } from '../../state/plan/stepLines'
 
 /** A time before which all runs began that are over. With null they are those of earlier processes. */
@@ -49,10 +50,7 @@ export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean })
   breakOffPlan(plan)
   const label = endLabel(plan, leftWaiting)
   addStepActivities(currentStep(plan), [{ kind: 'control', label, status: 'failed' }])
-  if (plan.cua) {
-    const responseId = 'responseId' in plan.cua ? plan.cua.responseId : null
-    plan.cua = { status: 'blocked', responseId }
-  }
+  if (plan.cua) plan.cua = blockedStage(plan)
   plan.interruptedAt = new Date().toISOString()
   if (leftWaiting) plan.leftWaiting = true
 }

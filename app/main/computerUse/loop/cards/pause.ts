@@ -1,6 +1,6 @@
 import type { PausePayload } from '../../../../shared/records/runStage'
+import { responseIdOf } from '../../../state/plan/runStage'
 import type { Drive } from '../drive'
-import { responseIdOf } from '../model/talk'
 
 /** What it takes to leave a card. */
 export type CardParts = Pick<Drive, 'chat' | 'plan' | 'addLine' | 'emitStatus'>

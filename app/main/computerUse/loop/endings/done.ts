@@ -1,7 +1,7 @@
 import type { Plan } from '../../../../shared/records/plan'
 import { runEntry, stepRundown } from '../../../state/memory/conversationMemory'
+import { responseIdOf } from '../../../state/plan/runStage'
 import type { Drive } from '../drive'
-import { responseIdOf } from '../model/talk'
 import type { Recap, SegmentEnd } from '../segmentResult'
 import { giveDesktopBack } from './giveDesktopBack'
 import { askQuietly } from './recap'

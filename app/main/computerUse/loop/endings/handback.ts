@@ -2,8 +2,8 @@ import { joinGiven } from '../../../../shared/joinGiven'
 import { STOPPED_EARLY } from '../../../planner/goalReached'
 import { runEntry, stepRundown } from '../../../state/memory/conversationMemory'
 import { blockPlan } from '../../../state/plan/blockPlan'
+import { blockedStage } from '../../../state/plan/runStage'
 import type { Drive } from '../drive'
-import { responseIdOf } from '../model/talk'
 import type { SegmentEnd } from '../segmentResult'
 import { giveDesktopBack } from './giveDesktopBack'
 import { askForRecap } from './recap'
@@ -25,7 +25,7 @@ export const endAsHandback = async (
 ): Promise<SegmentEnd> => {
   const { chat, plan, desk, addLine, debug } = drive
   blockPlan(plan)
-  plan.cua = { status: 'blocked', responseId: responseIdOf(plan) }
+  plan.cua = blockedStage(plan)
   addLine({ kind: 'control', label: 'Stopped before finishing the plan', status: 'failed' })
   debug('cua.handback', { at: plan.currentIndex, of: plan.steps.length })
   // The model's own words, which the chat has already, may sound as if all were done.

@@ -1,8 +1,8 @@
 import { runEntry, stepRundown } from '../../../state/memory/conversationMemory'
 import { blockPlan } from '../../../state/plan/blockPlan'
+import { blockedStage } from '../../../state/plan/runStage'
 import { loggedModelText } from '../../../state/secretPatterns'
 import type { Drive } from '../drive'
-import { responseIdOf } from '../model/talk'
 import type { SegmentEnd } from '../segmentResult'
 
 /** Ends a run whose model has called it done twice, and could not prove it. */
@@ -11,7 +11,7 @@ export const endAsUnverified = async (
   missing: string,
 ): Promise<SegmentEnd> => {
   blockPlan(plan)
-  plan.cua = { status: 'blocked', responseId: responseIdOf(plan) }
+  plan.cua = blockedStage(plan)
   addLine({ kind: 'control', label: `Verification failed: ${missing}`, status: 'failed' })
   debug('cua.verifyFailed', { missing: loggedModelText(missing) })
   await chat.postMessage(`I stopped, but could not verify the goal is complete: ${missing}`)

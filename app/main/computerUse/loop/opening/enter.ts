@@ -1,4 +1,4 @@
-import type { RunStage } from '../../../../shared/records/runStage'
+import type { PausedStage, RunStage } from '../../../../shared/records/runStage'
 import { settleLines } from '../../../state/plan/stepLines'
 import type { AnswerParts } from '../cards/answerCall'
 import { connectionAnswered } from '../cards/connection'
@@ -17,8 +17,6 @@ import { tellModel } from '../tellModel'
 import { notePreLaunch, type PreLaunch } from './preLaunch'
 
 const FIRST_LOOK_ETA_SECONDS = 6
-
-type PausedState = Extract<RunStage, { status: 'awaiting_approval' }>
 
 /** Begins the run, or goes on from the answer to its card. Null once the model has replied. */
 export const enterSegment = async (
@@ -67,13 +65,13 @@ const beginRun = async (drive: Drive, launch: PreLaunch | null) => {
   return null
 }
 
-const noteOwnDeed = (drive: AnswerParts & Pick<Drive, 'debug'>, cua: PausedState) => {
+const noteOwnDeed = (drive: AnswerParts & Pick<Drive, 'debug'>, cua: PausedStage) => {
   if ('credentialRequest' in cua) signedIn(drive, cua.credentialRequest.service, cua.userNote)
   if ('userActionRequest' in cua) actionDone(drive, cua.userActionRequest.action, cua.userNote)
 }
 
 /** Does what the card's answer asks for. Answers what the model is told beside the answer to its call. */
-const answerCard = async (drive: Drive, cua: Exclude<PausedState, { pendingCallId: string }>) => {
+const answerCard = async (drive: Drive, cua: Exclude<PausedStage, { pendingCallId: string }>) => {
   if ('stoppedByUser' in cua) return resumedAfterStop(drive, cua, cua.userNote)
   if ('capContinue' in cua) continuePastLimit(drive, cua.userNote)
   else if ('credentialDestination' in cua) await windowAllowed(drive, cua.credentialDestination)
