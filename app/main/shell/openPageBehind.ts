@@ -4,6 +4,7 @@ import type { Clock } from '../platform/clock'
 import type { Platform } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { resolveBrowser } from '../windows/browsers'
+import { createWindowList } from '../windows/windowList'
 
 /** By then the browser has come to the front, if it does so unasked. */
 export const PAGE_REFOCUS_MS = 2000
@@ -26,28 +27,23 @@ export const createOpenPageBehind = ({
   debug,
   setTimer = setTimeout,
 }: Dependencies) => {
-  /** The process is null where the system cannot tell, and while no window is in front. */
-  const programInFront = async () => {
-    const front = await windowList.activeWindow({ accessibilityPermission: false }).catch(() => {})
-    const { processId = null, name } = front?.owner ?? {}
-    return { processId, name, title: front?.title ?? '' }
-  }
+  const { nativeActiveWindow, isOwnWindow } = createWindowList({ windowList, isOwnProcess })
   const comeBack = async () => {
     const window = getMainWindow()
-    const { processId, name, title } = await programInFront()
+    const front = await nativeActiveWindow()
     // The browser may have stayed behind, and the user gone on to another window of the program, which opens now.
-    if (!window || window.isDestroyed() || processId === null || isOwnProcess(processId)) return
+    if (!window || window.isDestroyed() || !front?.pid || isOwnWindow(front)) return
     // The user may also have gone on to a third program. A browser that nobody here knows shows the page by its title.
-    if (name && !resolveBrowser(name) && !title.includes('VelmoLink')) return
+    const { frontmostApp, title } = front
+    if (frontmostApp && !resolveBrowser(frontmostApp) && !title.includes('VelmoLink')) return
     window.focus()
     app.focus?.({ steal: true })
   }
 
   return async (address: string, logEvent: string) => {
     if (!isWebAddress(address)) return debug(logEvent, { refused: true })
-    const { processId } = await programInFront()
     // Taking the focus from another program would be worse than losing it.
-    const refocus = processId !== null && isOwnProcess(processId)
+    const refocus = isOwnWindow(await nativeActiveWindow())
     try {
       await shell.openExternal(address, { activate: false })
       debug(logEvent, { refocus })

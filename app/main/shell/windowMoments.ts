@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import type { Platform } from '../platform/platform'
 import type { PowerMonitor } from '../platform/powerMonitor'
 import { resolveBrowser } from '../windows/browsers'
-import { GET_WINDOWS_OPTIONS } from '../windows/foregroundCheck'
+import { createWindowList } from '../windows/windowList'
 import type { Writing } from './writing'
 
 /** Who has touched nothing for so long loses no letter to a window that comes by itself, and answers none unread. */
@@ -24,6 +24,7 @@ export const createWindowMoments = ({
   writing,
   isDriving,
 }: Dependencies) => {
+  const { nativeActiveWindow, isOwnWindow } = createWindowList({ windowList, isOwnProcess })
   /**
    * For a window that comes by itself. It waits until mouse and keyboard rest, and no agent has them, and answers false
    * once the window is not wanted any more. The program may end meanwhile.
@@ -41,10 +42,9 @@ export const createWindowMoments = ({
    * which it has sent them, and anybody else is at work.
    */
   const forAwaited = async () => {
-    const front = await windowList.activeWindow(GET_WINDOWS_OPTIONS).catch(() => undefined)
-    const { processId, name } = front?.owner ?? {}
-    if (processId && isOwnProcess(processId)) await writing.whenDone()
-    else if (name && !resolveBrowser(name)) await forUnasked()
+    const front = await nativeActiveWindow()
+    if (isOwnWindow(front)) await writing.whenDone()
+    else if (front?.frontmostApp && !resolveBrowser(front.frontmostApp)) await forUnasked()
   }
   return { forUnasked, forAwaited }
 }
