@@ -4,3 +4,10 @@ export const PROVIDER_ADDRESSES = {
   anthropicBaseUrl: 'https://api.anthropic.com',
   metaBaseUrl: 'https://api.llama.com/v1',
 }
+export type AddressSetting = keyof typeof PROVIDER_ADDRESSES
+
+/** Where a provider is reached by these settings, of which an empty one stands for the usual address. */
+export const addressIn = (
+  settings: Partial<Record<AddressSetting, string>>,
+  setting: AddressSetting,
+) => settings[setting] || PROVIDER_ADDRESSES[setting]

@@ -1,3 +1,4 @@
+import { withoutEndSlashes } from '../../shared/address'
 import { asOf, type ChangeCount } from '../../shared/asOf'
 import { asRecord } from '../../shared/isRecord'
 import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
@@ -74,7 +75,7 @@ export const bearer = (apiKey: string) => ({ authorization: `Bearer ${apiKey}` }
 
 /** The service's address, without a slash at its end. */
 export const serviceBase = ({ velmoBaseUrl }: Pick<NonSecretSettings, 'velmoBaseUrl'>) =>
-  velmoBaseUrl.replace(/\/+$/, '')
+  withoutEndSlashes(velmoBaseUrl)
 
 type ServiceRequest = Limits & {
   base: string

@@ -1,12 +1,15 @@
 import { lookUp } from '../../../shared/lookUp'
-import { PROVIDER_ADDRESSES } from '../../../shared/providerAddresses'
+import {
+  type AddressSetting,
+  addressIn,
+  PROVIDER_ADDRESSES,
+} from '../../../shared/providerAddresses'
 import type { NonSecretSettings } from '../../../shared/records/settings'
 import { NO_LOCAL_SERVICE } from '../../account/localService'
 import { isModelError, isModelMissing, isRetryableStatus } from '../../modelAccess/modelErrors'
 import { UNTRUSTED } from '../../platform/netError'
 import { LOCAL_SITE } from '../../state/settings/settings'
 
-type AddressSetting = keyof typeof PROVIDER_ADDRESSES
 export type AskedWith = Pick<NonSecretSettings, 'provider' | 'velmoBaseUrl'> &
   Partial<Pick<NonSecretSettings, AddressSetting>>
 
@@ -37,9 +40,7 @@ const CHOOSE_MODEL = 'Choose another model, then try again.'
 /** An address that the user has typed may be that of a site, or lack its "/v1". */
 const hasOwnAddress = ({ provider, ...settings }: AskedWith) => {
   const setting = lookUp(ADDRESS_SETTINGS, provider)
-  if (!setting) return false
-  const usual = PROVIDER_ADDRESSES[setting]
-  return (settings[setting] || usual) !== usual
+  return setting !== undefined && addressIn(settings, setting) !== PROVIDER_ADDRESSES[setting]
 }
 const ADDRESS_SETTINGS: Readonly<Record<string, AddressSetting>> = {
   openai: 'openaiBaseUrl',

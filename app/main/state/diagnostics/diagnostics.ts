@@ -1,3 +1,4 @@
+import { withoutEndSlashes } from '../../../shared/address'
 import { notSendable, unreachable } from '../../platform/netError'
 import { exchange, isSendable, jsonBody } from '../../platform/webRequest'
 import { type Debug, getLogContext, summarizeError } from '../debugLog'
@@ -64,7 +65,7 @@ export const createDiagnosticsController = ({
     }
     try {
       const report = buildReport({ ...problem, snapshot: snapshot(), logPath })
-      const site = settings.getNonSecret().velmoBaseUrl.replace(/\/+$/, '')
+      const site = withoutEndSlashes(settings.getNonSecret().velmoBaseUrl)
       const url = `${site}/api/diagnostics`
       const headers = { authorization: `Bearer ${apiKey}`, 'content-type': 'application/json' }
       if (!isSendable(url, headers)) {

@@ -4,7 +4,7 @@ import type {
 } from '@anthropic-ai/sdk/resources/messages'
 import { withoutEndSlashes } from '../../../../shared/address'
 import { defaultModelForProvider } from '../../../../shared/defaultModel'
-import { PROVIDER_ADDRESSES } from '../../../../shared/providerAddresses'
+import { addressIn } from '../../../../shared/providerAddresses'
 import { expectReply } from '../../../modelAccess/interfaces/expectReply'
 import { MAX_TOKENS, messagesEndpoint } from '../../../modelAccess/interfaces/messagesInterface'
 import type { View } from '../../../modelAccess/modelView'
@@ -107,10 +107,10 @@ export const createMessagesRequest = (options: CuaDriverOptions) => {
 
 type Settings = CuaDriverOptions['settingsState']
 
-export const resolveBaseUrl = ({ provider, velmoBaseUrl, anthropicBaseUrl }: Settings) =>
-  provider === 'velmolink'
-    ? withoutEndSlashes(velmoBaseUrl)
-    : anthropicBaseUrl || PROVIDER_ADDRESSES.anthropicBaseUrl
+export const resolveBaseUrl = (settings: Settings) =>
+  settings.provider === 'velmolink'
+    ? withoutEndSlashes(settings.velmoBaseUrl)
+    : addressIn(settings, 'anthropicBaseUrl')
 
 export const resolveModel = (settings: Settings) =>
   settings.provider === 'velmolink'

@@ -1,6 +1,7 @@
+import { withoutEndSlashes } from '../../../../shared/address'
 import { defaultModelForProvider } from '../../../../shared/defaultModel'
 import { lookUp } from '../../../../shared/lookUp'
-import { PROVIDER_ADDRESSES } from '../../../../shared/providerAddresses'
+import { addressIn } from '../../../../shared/providerAddresses'
 import { chosenModels } from '../chosenModels'
 import type { CuaDriverOptions } from '../computerUseDriver'
 
@@ -10,15 +11,10 @@ const LABELS: Readonly<Record<string, string>> = { velmolink: 'VelmoLink', meta:
 export const providerLabel = ({ provider }: Settings) =>
   lookUp(LABELS, provider) ?? 'OpenAI Responses'
 
-export const resolveBaseUrl = ({
-  provider,
-  velmoBaseUrl,
-  metaBaseUrl,
-  openaiBaseUrl,
-}: Settings) => {
-  if (provider === 'velmolink') return `${velmoBaseUrl.replace(/\/+$/, '')}/v1`
-  if (provider === 'meta') return metaBaseUrl || PROVIDER_ADDRESSES.metaBaseUrl
-  return openaiBaseUrl || PROVIDER_ADDRESSES.openaiBaseUrl
+export const resolveBaseUrl = (settings: Settings) => {
+  const { provider, velmoBaseUrl } = settings
+  if (provider === 'velmolink') return `${withoutEndSlashes(velmoBaseUrl)}/v1`
+  return addressIn(settings, provider === 'meta' ? 'metaBaseUrl' : 'openaiBaseUrl')
 }
 
 export const resolveModel = (settings: Settings) => {
