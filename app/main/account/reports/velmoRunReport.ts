@@ -25,23 +25,25 @@ export const newWarehouse = (): RunReport => ({
   reportedAt: null,
 })
 
+type List = 'apps' | 'domains' | 'skillIds' | 'apiIds' | 'mcpServerIds'
 /** A plan of an earlier version may have no record, or one without lists. */
-type Lists = Partial<Pick<RunReport, 'apps' | 'domains'>> | null | undefined
+type Lists = Partial<Pick<RunReport, List>> | null | undefined
 
 /** Adds an application that the run has used. */
 export const noteApp = (warehouse: Lists, name?: string | null) =>
-  noteListItem(warehouse, 'apps', name)
-
+  noteOnce(warehouse, 'apps', name?.trim(), MAX_LIST)
 /** Adds the site of an address that the run has opened, and nothing else of the address. */
 export const noteDomain = (warehouse: Lists, url?: string | null) =>
-  noteListItem(warehouse, 'domains', hostName(url))
+  noteOnce(warehouse, 'domains', hostName(url), MAX_LIST)
+export const noteSkill = (warehouse: Lists, id: string) => noteOnce(warehouse, 'skillIds', id)
+export const noteConnection = (warehouse: Lists, kind: 'api' | 'mcp', id: string) =>
+  noteOnce(warehouse, kind === 'api' ? 'apiIds' : 'mcpServerIds', id)
 
-const noteListItem = (warehouse: Lists, key: 'apps' | 'domains', value?: string | null) => {
-  const item = value?.trim()
+const noteOnce = (warehouse: Lists, list: List, item?: string, most = Number.POSITIVE_INFINITY) => {
   if (!warehouse || !item) return
-  const noted = warehouse[key]
+  const noted = warehouse[list]
   const known = Array.isArray(noted) ? noted : []
-  if (known.length < MAX_LIST && !known.includes(item)) warehouse[key] = [...known, item]
+  if (known.length < most && !known.includes(item)) warehouse[list] = [...known, item]
 }
 
 const hostName = (address?: string | null) => {

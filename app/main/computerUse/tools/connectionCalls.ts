@@ -1,4 +1,5 @@
 import { asRecord, isRecord } from '../../../shared/isRecord'
+import { noteConnection } from '../../account/reports/velmoRunReport'
 import type { Connection } from '../../connections/connection/connection'
 import { resolveConnection, resolveOperation } from '../../connections/connection/findConnection'
 import { withoutOffScreen } from '../../connections/connectionLists/runConnections'
@@ -101,27 +102,17 @@ export const runConnectorCall = async (
   const isInDoubt = mayChange && mayHaveRun
 
   if (ok) plan.hasActed = true
-  if (ms !== null) noteProjectConnection(plan.warehouse, conn)
+  const isPersonal = conn.access === 'personal'
+  if (ms !== null && !isPersonal) noteConnection(plan.warehouse, conn.kind, conn.id)
   const label = `${called} → ${describeAnswer(answer)}`
   Object.assign(line, { label, status: ok ? 'done' : 'failed', isDeed: ok || isInDoubt })
   save()
-  const isPersonal = conn.access === 'personal'
   debug('cua.connectorCall', { kind: conn.kind, op: op.id, ok, status, ms, personal: isPersonal })
   return isInDoubt ? `${output}\n${IN_DOUBT}` : output
 }
 /** A request that changes something went out, and the service itself has not said what came of it. */
 const IN_DOUBT =
   'The service may have carried it out all the same: find out before you call it again.'
-
-const noteProjectConnection = (
-  warehouse: Segment['plan']['warehouse'],
-  { access, kind, id }: Connection,
-) => {
-  if (!warehouse || access === 'personal') return
-  const list = kind === 'api' ? 'apiIds' : 'mcpServerIds'
-  const ids = warehouse[list] ?? []
-  if (!ids.includes(id)) warehouse[list] = [...ids, id]
-}
 
 const describeAnswer = ({ ok, status, bytes = 0, ms }: CallResult) => {
   if (ms === undefined || ms === null) return 'not called'

@@ -12,10 +12,3 @@ export const loadedSkillLine = (name: string, status: Line['status']): Line => (
 /** Whether the run has asked for the skill before, in an earlier segment too. */
 export const hasAskedForSkill = ({ steps }: Pick<Plan, 'steps'>, name: string) =>
   steps.some(({ activities }) => activities.some(({ skill }) => skill === name))
-
-/** Adds the skill to the run's report. */
-export const noteSkill = ({ warehouse }: Pick<Plan, 'warehouse'>, skillId: string) => {
-  if (!warehouse) return
-  const ids = warehouse.skillIds ?? []
-  if (!ids.includes(skillId)) warehouse.skillIds = [...ids, skillId]
-}

@@ -1,8 +1,9 @@
 import type { Plan } from '../../../../shared/records/plan'
+import { noteSkill } from '../../../account/reports/velmoRunReport'
 import { foreignNote, skillBody } from '../../../projects/skillTexts'
 import type { Run } from '../../../runParts/run'
 import { addActivity, currentStep } from '../../../state/plan/stepLines'
-import { hasAskedForSkill, loadedSkillLine, noteSkill } from '../../tools/loadedSkills'
+import { hasAskedForSkill, loadedSkillLine } from '../../tools/loadedSkills'
 
 const LOGGED_NAME_CHARS = 80
 
@@ -32,7 +33,7 @@ export const preloadSkills = async ({ user, debug, plan, projectId }: Parts) => 
       continue
     }
     skills.push(skill)
-    noteSkill(plan, skill.skill_id)
+    noteSkill(plan.warehouse, skill.skill_id)
     // The user reads it once in a run, however often that goes on after a pause.
     if (hasAskedForSkill(plan, skill.name)) continue
     addActivity(currentStep(plan), loadedSkillLine(skill.name, 'done'))
