@@ -29,13 +29,17 @@ export type CallNews = {
 }
 
 /** What a pause keeps in memory, so that the model goes on where it was. */
-export type HeldTalk = {
-  driver: ComputerUseDriver
-  reply: NormalizedResponse
+export type HeldTalk = { driver: ComputerUseDriver; reply: NormalizedResponse; since: SinceReply }
+
+/** What has happened since the newest reply. It is kept until a request has told the model of it. */
+type SinceReply = {
+  /** Whatever cuts the run short, no call is told wrongly. */
   news: CallNews[]
-  settledDoubts: SafetyCheck[]
+  /** What was done before the calls that the news is about. */
   deedsKnown: string[]
   acted: Acted
+  /** What the user has allowed, though the provider had doubts about it. */
+  settledDoubts: SafetyCheck[]
 }
 
 /** How much mouse and keyboard have done of what a reply wants of them. */
@@ -85,12 +89,13 @@ export const createTalk = ({
   let reply = held?.reply ?? null
   /** The newest reply of all, which may be for the run's record alone. */
   let newest = reply
-  /** News is kept until a request with it has succeeded: whatever cuts the run short, no call is told wrongly. */
-  let news = held?.news ?? []
-  let settledDoubts = held?.settledDoubts ?? []
-  /** What was done before the calls that the news is about. */
-  let deedsKnown = held?.deedsKnown ?? deedsOf(plan)
-  let acted = held?.acted ?? 'nothing'
+  const nothingYet = (): SinceReply => ({
+    news: [],
+    deedsKnown: deedsOf(plan),
+    acted: 'nothing',
+    settledDoubts: [],
+  })
+  let since = held?.since ?? nothingYet()
   let cut: { why: Cut; error: unknown } | null = null
   /** The conversation has begun in the place of a lost one, and taken no follow-up yet. */
   let isReplacement = false
@@ -132,11 +137,8 @@ export const createTalk = ({
     if (!answer) return
     reply = answer
     newest = answer
-    news = []
-    settledDoubts = []
-    acted = 'nothing'
+    since = nothingYet()
     cut = null
-    deedsKnown = deedsOf(plan)
     isAnswerToUser = replyOnly
     isReplacement = replaces
     plan.cua = { status: 'running', responseId: answer.responseId }
@@ -146,11 +148,11 @@ export const createTalk = ({
   /** Which reply a request answers, and what of it is settled. */
   const answered = () => ({
     previousResponseId: responseIdOf(plan),
-    acknowledgedSafetyChecks: settledDoubts.length > 0 ? settledDoubts : undefined,
+    acknowledgedSafetyChecks: since.settledDoubts.length > 0 ? since.settledDoubts : undefined,
   })
 
   const hasOpenDoubts = () =>
-    settledDoubts.length === 0 && (reply?.computerCall?.pendingSafetyChecks ?? []).length > 0
+    since.settledDoubts.length === 0 && (reply?.computerCall?.pendingSafetyChecks ?? []).length > 0
 
   return {
     reply: () => reply,
@@ -161,6 +163,7 @@ export const createTalk = ({
 
     /** Begins afresh, with a model that remembers nothing. It hears of the newest calls in full. */
     begin: ({ picture }: Look, { note, replyOnly, replaces }: Opening = {}) => {
+      const { news, deedsKnown } = since
       const told = news.map(({ output, retold }) => retold ?? `A call of yours ran: ${output}`)
       const opening = describeRun(plan, { note, replyOnly, news: told, deeds: deedsKnown })
       reply = null
@@ -177,14 +180,14 @@ export const createTalk = ({
       moveOn(() =>
         driver.next({
           ...answered(),
-          functionOutputs: news.length > 0 ? outputsOf(news) : undefined,
+          functionOutputs: since.news.length > 0 ? outputsOf(since.news) : undefined,
           ...args,
         }),
       ),
     noteActed: (howMuch: Acted) => {
-      acted = howMuch
+      since = { ...since, acted: howMuch }
     },
-    acted: (): Acted => (reply?.computerCall ? acted : 'all'),
+    acted: (): Acted => (reply?.computerCall ? since.acted : 'all'),
     /** While the provider has doubts about the newest reply, it takes no answer to that. */
     canResume: () => reply !== null && driver.resume !== undefined && !hasOpenDoubts(),
     /** Goes on after something else has happened than what the newest reply asked for. */
@@ -192,7 +195,7 @@ export const createTalk = ({
       moveOn(async () => {
         if (!driver.resume) throw new Error('This driver cannot go on after a pause.')
         const note = joinGiven([args.note, args.replyOnly && REPLY_ASK]) || undefined
-        const calls = { ...answersTo(reply, news), haveActionsRun: acted === 'all' }
+        const calls = { ...answersTo(reply, since.news), haveActionsRun: since.acted === 'all' }
         return driver.resume({ ...answered(), ...calls, ...args, note })
       }, args),
     /** Asks for words for the run's record, which lead to nothing in the run. */
@@ -214,10 +217,10 @@ export const createTalk = ({
 
     /** The user has allowed what the provider had doubts about in the newest reply. */
     settleDoubts: (checks: SafetyCheck[]) => {
-      settledDoubts = checks
+      since = { ...since, settledDoubts: checks }
     },
     tellLater: (calls: CallNews[]) => {
-      news = [...news, ...calls]
+      since = { ...since, news: [...since.news, ...calls] }
     },
 
     /** What the user wrote and the model has not heard. The plan keeps it, so that no end of a segment loses it. */
@@ -233,8 +236,7 @@ export const createTalk = ({
     userTextImages: driver.userTextImages,
     toolResultScreenshot: driver.toolResultScreenshot ?? false,
     /** Null when there is nothing to go on with. */
-    hold: (): HeldTalk | null =>
-      reply && driver.resume ? { driver, reply, news, settledDoubts, deedsKnown, acted } : null,
+    hold: (): HeldTalk | null => (reply && driver.resume ? { driver, reply, since } : null),
   }
 }
 
