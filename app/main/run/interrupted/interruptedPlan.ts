@@ -36,21 +36,31 @@ export const isUntold = (plan: Plan, before: Before) =>
   ['done', 'blocked'].includes(plan.status) && Boolean(plan.cua) && isUnreported(plan, before)
 
 /** Whether another account has ended the run, by signing in: the program in which it began still runs. */
-export const isLeftForAnother = ({ warehouse }: Plan) =>
-  begunHereAt(warehouse?.id ?? '') !== undefined
+const isLeftForAnother = ({ warehouse }: Plan) => begunHereAt(warehouse?.id ?? '') !== undefined
 
-const endLabel = (plan: Plan, leftWaiting: boolean) => {
-  if (isLeftForAnother(plan)) return 'Left waiting - closed when another account signed in'
-  return leftWaiting
-    ? 'Left waiting - closed when VelmoLink restarted'
-    : 'VelmoLink quit during this run'
+/** What the user reads of a run that was closed: in a line on its panel, and in its chat. */
+export const endWords = (plan: Plan) => {
+  if (isLeftForAnother(plan)) return LEFT_FOR_ANOTHER
+  return plan.leftWaiting ? LEFT_WAITING : CUT_SHORT
+}
+export const CUT_SHORT = {
+  label: 'VelmoLink quit during this run',
+  text: 'VelmoLink was closed before I had finished this. Ask me again if there is still something to do.',
+}
+const LEFT_WAITING = {
+  label: 'Left waiting - closed when VelmoLink restarted',
+  text: 'VelmoLink was closed while I waited for you, so this run is over. Ask me again if there is still something to do.',
+}
+const LEFT_FOR_ANOTHER = {
+  label: 'Left waiting - closed when another account signed in',
+  text: 'Another account signed in while I waited for you, so this run is over. Ask me again if there is still something to do.',
 }
 
 export const closePlan = (plan: Plan, { leftWaiting }: { leftWaiting: boolean }) => {
   breakOffPlan(plan)
-  const label = endLabel(plan, leftWaiting)
+  if (leftWaiting) plan.leftWaiting = true
+  const { label } = endWords(plan)
   addStepActivities(currentStep(plan), [{ kind: 'control', label, status: 'failed' }])
   if (plan.cua) plan.cua = blockedStage(plan)
   plan.interruptedAt = new Date().toISOString()
-  if (leftWaiting) plan.leftWaiting = true
 }

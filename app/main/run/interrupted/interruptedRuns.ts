@@ -13,7 +13,7 @@ import { chatEntry, runEntry, stepRundown } from '../../state/memory/conversatio
 import { isSettled } from '../../state/storage/conversationRules'
 import type { SettledChat, Storage } from '../../state/storage/storage'
 import { cutMessage } from './cutMessage'
-import { closePlan, isDead, isLeftForAnother, isLeftWaiting, isUntold } from './interruptedPlan'
+import { CUT_SHORT, closePlan, endWords, isDead, isLeftWaiting, isUntold } from './interruptedPlan'
 
 type Dependencies = {
   storage: Pick<
@@ -74,7 +74,7 @@ export const createInterruptedRuns = ({
         if (plan.unheard) {
           remember(cutEntry(plan.unheard.join('\n')))
           say(CUT_OFF)
-        } else if (plan.interruptedAt) say(endText(plan))
+        } else if (plan.interruptedAt) say(endWords(plan).text)
         return true
       },
     })
@@ -126,7 +126,7 @@ export const createInterruptedRuns = ({
     const conversationId = last.id
     if (role === 'user') {
       await storage.appendAnswer({ conversationId, text: CUT_OFF, entry: cutEntry(text) })
-    } else await storage.appendMessage({ conversationId, role: 'assistant', text: CUT_SHORT })
+    } else await storage.appendMessage({ conversationId, role: 'assistant', text: CUT_SHORT.text })
     onChanged([last.id])
     return last.id
   }
@@ -188,16 +188,6 @@ const cutEntry = (words: string) =>
 
 const idsOf = (runs: ClosedRun[]) => runs.map(({ conversationId }) => conversationId)
 
-const CUT_SHORT =
-  'VelmoLink was closed before I had finished this. Ask me again if there is still something to do.'
-const LEFT_WAITING =
-  'VelmoLink was closed while I waited for you, so this run is over. Ask me again if there is still something to do.'
-const LEFT_FOR_ANOTHER =
-  'Another account signed in while I waited for you, so this run is over. Ask me again if there is still something to do.'
-const endText = (plan: Plan) => {
-  if (isLeftForAnother(plan)) return LEFT_FOR_ANOTHER
-  return plan.leftWaiting ? LEFT_WAITING : CUT_SHORT
-}
 const CUT_OFF =
   'VelmoLink was closed before it could answer this. Send it again if you still need it.'
 
