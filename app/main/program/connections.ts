@@ -43,11 +43,8 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
   const protectOld = async () => {
     const { settings, areSecretsLocked, safeStorageAvailable } = stores
     const canEncrypt = () => !areSecretsLocked() && safeStorageAvailable()
-    if (!settings.hasHiddenKeys() && (await connectors.hideOldKeys(canEncrypt))) {
-      settings.noteHiddenKeys()
-    }
-    if (settings.hasSealedConnections()) return
-    if (await connectors.sealOld(canEncrypt)) settings.noteSealedConnections()
+    await settings.doOnce('hasHiddenKeys', () => connectors.hideOldKeys(canEncrypt))
+    await settings.doOnce('hasSealedConnections', () => connectors.sealOld(canEncrypt))
   }
   const tryToProtect = () =>
     protectOld().catch((error) => debug('connectors.notSealed', summarizeError(error)))

@@ -112,10 +112,13 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
       file.set({ welcomePageOpenedFor: [...opened, account] })
       return true
     },
-    hasSealedConnections: () => file.get().hasSealedConnections,
-    noteSealedConnections: () => file.set({ hasSealedConnections: true }),
-    hasHiddenKeys: () => file.get().hasHiddenKeys,
-    noteHiddenKeys: () => file.set({ hasHiddenKeys: true }),
+    /** Does what an update has left to do, at each start until it has worked. */
+    doOnce: async (
+      done: 'hasSealedConnections' | 'hasHiddenKeys',
+      work: () => Promise<boolean>,
+    ) => {
+      if (!file.get()[done] && (await work())) file.set({ [done]: true })
+    },
     getDisplayCalibration: (displayKey: string) =>
       file.get().displayCalibrations[displayKey] ?? null,
     setDisplayCalibration: (displayKey: string, calibration: DisplayCalibration) => {
