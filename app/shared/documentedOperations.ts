@@ -13,6 +13,8 @@ export type Parameter = { name: string } & Partial<
 >
 
 const METHODS = ['get', 'put', 'post', 'patch', 'delete', 'head']
+/** The methods by which one only looks. Their requests have no body. */
+export const LOOKS = ['GET', 'HEAD']
 
 /**
  * The operations of an OpenAPI document, which may hold anything at any place. Of what it says outside of an operation,

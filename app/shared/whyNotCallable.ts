@@ -1,4 +1,4 @@
-import type { DocumentedOperation } from './documentedOperations'
+import { type DocumentedOperation, LOOKS } from './documentedOperations'
 
 /** How an API is sent its key. */
 type KeyPlace = { auth: string; authParam: string | null }
@@ -26,7 +26,7 @@ export const whyNotCallable = (
   })
   if (missing) return `it needs "${missing.name}", which cannot be sent`
 
-  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const hasBody = !LOOKS.includes(method)
   return !hasBody && (auth === 'body' || body?.required === true)
     ? `a ${method} request cannot have the body that it needs`
     : null

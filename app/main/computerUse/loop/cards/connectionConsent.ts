@@ -1,3 +1,4 @@
+import { LOOKS } from '../../../../shared/documentedOperations'
 import type { ConnectorApproval } from '../../../../shared/records/runStage'
 import type { Connection } from '../../../connections/connection/connection'
 import { carriesFile } from '../../../connections/connection/inputs/fileFields'
@@ -33,7 +34,7 @@ export const connectorGate = async (
   return isGranted ? null : { kind: 'write', hash }
 }
 
-const isLook = (op: ConnectionCall['op']) => 'method' in op && ['GET', 'HEAD'].includes(op.method)
+const isLook = (op: ConnectionCall['op']) => 'method' in op && LOOKS.includes(op.method)
 /** A deletion always asks: the user may have saved a draft unread, as it was made from somebody's documentation. */
 const isDeletion = (op: ConnectionCall['op']) => 'method' in op && op.method === 'DELETE'
 

@@ -1,4 +1,5 @@
 import { textOf } from '../../../../shared/definitions'
+import { LOOKS } from '../../../../shared/documentedOperations'
 import { asRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
 import type { ApiOperation } from '../operations/apiOperations'
@@ -21,7 +22,7 @@ export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema)
   if (!('method' in operation)) return false
   const form = requestBody(operation)
   const fixed = form ? fixedFields(form.schema) : {}
-  const harmless = ['GET', 'HEAD', operation.method]
+  const harmless = [...LOOKS, operation.method]
   const isDeed = ([name, value]: [string, unknown]) =>
     (METHOD_NAMES.test(name) || isPlainDeletion(name, value)) &&
     value !== null &&

@@ -1,4 +1,5 @@
 import { isOfOthers } from '../../../../shared/definitions'
+import { LOOKS } from '../../../../shared/documentedOperations'
 import { asRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
 import { plainLine } from '../../../projects/projectNames'
@@ -50,7 +51,6 @@ const isHarmless = ({ access }: Connection, op: Operation) => {
   const methods = isOfOthers(access) ? LOOKS : [...LOOKS, 'POST']
   return op.effect === 'read' && (!('method' in op) || methods.includes(op.method))
 }
-const LOOKS = ['GET', 'HEAD']
 
 /** The examples are the stranger's too, be it the path of a file. */
 const isHarmlessWith = (op: Operation, args: Schema) =>

@@ -1,3 +1,4 @@
+import { LOOKS } from '../../../../shared/documentedOperations'
 import { asRecord, isRecord } from '../../../../shared/isRecord'
 import { lookUp } from '../../../../shared/lookUp'
 import type { Auth } from '../../connection/auth'
@@ -16,7 +17,7 @@ export const requestContent = (
   key: string | null,
 ): RequestContent | { error: string } => {
   const { method } = operation
-  const hasBody = method !== 'GET' && method !== 'HEAD'
+  const hasBody = !LOOKS.includes(method)
   const form = requestBody(operation)
   const { mediaType, encoding } = form ?? { mediaType: 'application/json', encoding: {} }
   const encoded = (content: unknown) => ({
