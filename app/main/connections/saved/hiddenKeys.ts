@@ -1,4 +1,5 @@
 import { isWebAddress } from '../../../shared/address'
+import { orNull } from '../../../shared/orNull'
 import type { SecretBox } from '../../state/credentials/credentialFile'
 import { keysInAddress, shownAddress } from '../connection/keysInAddress'
 import type { SavedEntry } from './connectorsContent'
@@ -48,10 +49,6 @@ const withAddress = <Saved extends SavedEntry>(entry: Saved, address: string): S
 
 /** Null while the keyring is locked, and for what is no address: somebody may have put another secret there. */
 const decrypted = (secretBox: SecretBox, hex: string) => {
-  try {
-    const address = secretBox.decrypt(hex)
-    return isWebAddress(address) ? address : null
-  } catch {
-    return null
-  }
+  const address = orNull(() => secretBox.decrypt(hex))
+  return address !== null && isWebAddress(address) ? address : null
 }
