@@ -78,8 +78,8 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   }
 
   const begin = (request: AgentStep, { autonomousMode }: NonSecretSettings) => {
-    const { userText, approvePlan, approveAutomation, autonomous } = request
-    const isApproved = approvePlan === true || approveAutomation === true
+    const { userText, approveAutomation, autonomous } = request
+    const isApproved = allowsActing(request)
     const runsAtOnce = userText && (autonomous || autonomousMode)
     tray.setState(isApproved || runsAtOnce ? 'working' : 'thinking')
     // The small window would open on what the chat had planned before.
@@ -173,6 +173,10 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 /** Whether the page now asks the user for something. */
 const endsOnCard = (result: AgentStepResult) =>
   asksUser(result) || (!result.ok && result.isStillAsked)
+
+/** Whether the user has allowed a plan, or what a run waits for. */
+export const allowsActing = ({ approvePlan, approveAutomation }: AgentStep) =>
+  approvePlan === true || approveAutomation === true
 
 /** Whether the user has answered a card, and not with a no. */
 const goesOnFromCard = ({

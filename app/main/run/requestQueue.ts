@@ -16,7 +16,7 @@ import type { Writing } from '../shell/writing'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { OwnChats } from '../state/storage/ownChats'
 import type { Storage } from '../state/storage/storage'
-import type { AnswerRequest } from './answerRequest'
+import { type AnswerRequest, allowsActing } from './answerRequest'
 
 type Dependencies = {
   answerRequest: AnswerRequest
@@ -84,14 +84,13 @@ export const createRequestQueue = (dependencies: Dependencies) => {
   return {
     betweenRequests,
     answer: async (request: AgentStep): Promise<AgentStepResult> => {
-      const { scheduledTaskId, fireNonce, approvePlan, approveAutomation } = request
+      const { scheduledTaskId, fireNonce } = request
       // The page may be so slow that its task has been started once more.
       if (scheduledTaskId && !scheduler.noteRunStarted(scheduledTaskId, fireNonce)) {
         return NOBODY_WAITS
       }
       // A page that has opened since may still show a card that is answered, or a plan that is being changed.
-      const isApproval = approvePlan === true || approveAutomation === true
-      if (isApproval && unanswered > 0) return STILL_WORKING
+      if (allowsActing(request) && unanswered > 0) return STILL_WORKING
       // A Stop is also for what waits in the queue.
       const isWanted = asOf(runStop.stops)
       // Once the request is taken up, its user may be in the middle of something else.
