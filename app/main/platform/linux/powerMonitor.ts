@@ -1,3 +1,4 @@
+import { orNull } from '../../../shared/orNull'
 import type { PowerMonitor } from '../powerMonitor'
 import { askBus } from './askBus'
 import { isLockerInFront } from './screenLocker'
@@ -9,19 +10,10 @@ const LOOK_MS = 2000
 /** More than a clock is ever put right by between two looks. */
 const DRIFT_MS = 2000
 
-/** Between the end of a display and the next one, nobody can look. What asks again and again must not end by it. */
-const look = <Seen>(read: () => Seen, otherwise: Seen) => {
-  try {
-    return read()
-  } catch {
-    return otherwise
-  }
-}
-
 const getSystemIdleTime = () => {
   const idleMs = process.env.WAYLAND_DISPLAY ? readMutterIdleTime() : null
-  // What waits until the user rests waits on.
-  const ofDisplayMs = look(readIdleTime, 0)
+  // Between the end of a display and the next one, what waits until the user rests waits on.
+  const ofDisplayMs = orNull(readIdleTime) ?? 0
   return Math.floor(Math.min(idleMs ?? Number.POSITIVE_INFINITY, ofDisplayMs) / 1000)
 }
 
@@ -46,7 +38,7 @@ export const powerMonitor: PowerMonitor = {
 }
 
 /** GNOME and KDE tell the keeper of sessions when they lock the screen, and the lockers of others can be seen. */
-const isLocked = () => look(isLockerInFront, false) || isSessionAway()
+const isLocked = () => orNull(isLockerInFront) || isSessionAway()
 
 /** Some lock by showing the greeter, as another user's sign-in does: then this session has no screen. */
 const isSessionAway = () => {

@@ -1,4 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
+import { orNull } from '../../../../shared/orNull'
 import { listKeysDown } from '../xlib/heldInput'
 import { readKeyboardIdleTime } from '../xlib/idleTime'
 import { isBehindAnother } from '../xlib/windowList'
@@ -34,12 +35,12 @@ export const watchForTyping = () => {
     look()
     // Read before the display is asked: on a busy computer its answer comes late.
     const sinceStart = performance.now() - start
-    return onDisplay(
+    return isSeen(
       () => readKeyboardIdleTime() + COUNTED_MS < sinceStart && isBehindAnother(windows),
     )
   }
 }
-const keysDown = () => onDisplay(listKeysDown) || []
+const keysDown = () => orNull(listKeysDown) ?? []
 export const isKeyDown = () => keysDown().length > 0
 
 /** Settles as soon as nobody is typing into another window than these. */
@@ -47,13 +48,7 @@ export const whenNobodyTypesElsewhere = async (getWindows: () => number[]) => {
   while (isTypedElsewhere(getWindows())) await sleep(POLL_MS)
 }
 const isTypedElsewhere = (windows: number[]) =>
-  onDisplay(() => readKeyboardIdleTime() < PAUSE_MS && isBehindAnother(windows))
+  isSeen(() => readKeyboardIdleTime() < PAUSE_MS && isBehindAnother(windows))
 
 /** Once the display has gone, nobody types anywhere. Its windows come back with the next one. */
-const onDisplay = <Answer>(read: () => Answer) => {
-  try {
-    return read()
-  } catch {
-    return false
-  }
-}
+const isSeen = (look: () => boolean) => orNull(look) ?? false

@@ -1,4 +1,5 @@
 import koffi from 'koffi'
+import { orNull } from '../../../../shared/orNull'
 import type { GlobalShortcut } from '../../desktop'
 import { symbolOf } from './keySymbols'
 import { perXDisplay } from './xDisplay'
@@ -82,14 +83,8 @@ const takePressed = () => {
   return grabs?.takePressed() ?? []
 }
 
-/** Undefined while the display is gone. */
-const getGrabsIfAny = () => {
-  try {
-    return getGrabs()
-  } catch {
-    return undefined
-  }
-}
+/** Null while the display is gone. */
+const getGrabsIfAny = () => orNull(getGrabs)
 
 /** What the present display holds for the program. */
 const getGrabs = perXDisplay(({ display, root, accepts }) => {
