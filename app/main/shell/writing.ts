@@ -5,6 +5,8 @@ import type { Clock } from '../platform/clock'
 const PAUSE_MS = 5000
 /** Whoever has added nothing to a text for so long has left it as it is. */
 const LEFT_MS = 600_000
+/** For so long, the user's last press may be the one with which they have asked for something. */
+const ASKED_MS = 1000
 const POLL_MS = 500
 
 type Dependencies = Pick<Clock, 'now'> & {
@@ -35,8 +37,8 @@ export const createWriting = ({
 
   const isUnfinished = () => unfinished.size > 0
   const hasWritten = () => now() - lastAt < (isUnfinished() ? LEFT_MS : PAUSE_MS)
-  const hasJustAsked = () => now() - askedAt < 1000
-  /** Whether the user is busy elsewhere. For a second, their last press may be the one with which they have asked. */
+  const hasJustAsked = () => now() - askedAt < ASKED_MS
+  /** Whether the user is busy elsewhere. */
   const isAtWork = () => !hasJustAsked() && getIdleSeconds() < 1
   const isWriting = () => hasWritten() || isAtWork() || isLocked()
 
