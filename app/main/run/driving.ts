@@ -1,5 +1,6 @@
 import { IPC } from '../../shared/ipc'
 import { MOMENT_MS } from '../../shared/moment'
+import { tryEach } from '../../shared/tryEach'
 import type { CuaExecutor } from '../desk/batches/cuaExecutor'
 import type { TurnTaking } from '../input/turnTaking'
 import type { BrowserWindow } from '../platform/browserWindows'
@@ -128,14 +129,7 @@ export const createDriving = (dependencies: Dependencies) => {
         () => mainWindow.bringBack({ isUserAtWork }),
         ownFiles.letGo,
       ]
-      for (const act of acts) {
-        try {
-          act()
-        } catch (error) {
-          // Whatever fails, the rest is the user's again.
-          debug('run.notLetGo', summarizeError(error))
-        }
-      }
+      tryEach(acts, (error) => debug('run.notLetGo', summarizeError(error)))
     },
   }
 }
