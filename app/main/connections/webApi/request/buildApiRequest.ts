@@ -17,6 +17,9 @@ export type ApiRequest = {
   body: string | FormData | File | null
 }
 
+/** Where a request has its arguments beside the path and the body, and mostly its key. */
+type Head = { url: URL; setHeader: (name: string, value: string) => void }
+
 /** The request of one call, or why there can be none. No argument can take the place of the key. */
 export const buildApiRequest = (
   connection: Connection,
@@ -24,28 +27,16 @@ export const buildApiRequest = (
   args: Record<string, unknown>,
   key: string | null,
 ): ApiRequest | { error: string } => {
-  const { auth, authParam } = connection
   const address = requestUrl(opBaseUrl(connection, operation), operation, args)
   if ('error' in address) return address
   const { url } = address
 
   const headers = new Map<string, [name: string, value: string]>()
   /** Replaces a header of the same name in another case: `fetch` would join the two. */
-  const setHeader = (name: string, value: string) => headers.set(name.toLowerCase(), [name, value])
-
-  for (const parameter of operation.parameters) {
-    const { name, in: place } = parameter
-    const value = lookUp(args, name) ?? null
-    if (value === null) continue
-    if (isReserved(connection, parameter)) {
-      const reason = place === 'query' ? 'is where the key goes and cannot' : 'cannot'
-      return { error: `${name} ${reason} be set` }
-    }
-    if (place === 'header') setHeader(name, joinedList(value, parameter) ?? valueText(value))
-    if (place === 'query') {
-      for (const pair of argumentPairs(name, value, parameter)) url.searchParams.append(...pair)
-    }
-  }
+  const setHeader: Head['setHeader'] = (name, value) =>
+    headers.set(name.toLowerCase(), [name, value])
+  const error = addArguments({ url, setHeader }, connection, operation, args)
+  if (error) return { error }
 
   const content = requestContent(connection, operation, args, key)
   if ('error' in content) return content
@@ -54,15 +45,40 @@ export const buildApiRequest = (
   const isOwnType = body instanceof File && mediaType.includes('*')
   if (body && !(body instanceof FormData) && !isOwnType) setHeader('content-type', mediaType)
 
-  if (key !== null) {
-    if (auth === 'bearer') setHeader('authorization', `Bearer ${key}`)
-    if (auth === 'header' && authParam) setHeader(authParam, key)
-    if (auth === 'query' && authParam) url.searchParams.append(authParam, key)
-  }
+  if (key !== null) addKey({ url, setHeader }, connection, key)
   setHeader('accept', 'application/json, */*;q=0.5')
 
   const request = { url: url.href, headers: Object.fromEntries(headers.values()) }
   return isSendable(request.url, request.headers)
     ? { ...request, method: operation.method, body }
     : { error: 'the key or a header has characters that cannot be sent' }
+}
+
+/** Answers why an argument cannot be sent, if there is one. */
+const addArguments = (
+  { url, setHeader }: Head,
+  connection: Connection,
+  { parameters }: ApiOperation,
+  args: Record<string, unknown>,
+) => {
+  for (const parameter of parameters) {
+    const { name, in: place } = parameter
+    const value = lookUp(args, name) ?? null
+    if (value === null) continue
+    if (isReserved(connection, parameter)) {
+      const reason = place === 'query' ? 'is where the key goes and cannot' : 'cannot'
+      return `${name} ${reason} be set`
+    }
+    if (place === 'header') setHeader(name, joinedList(value, parameter) ?? valueText(value))
+    if (place === 'query') {
+      for (const pair of argumentPairs(name, value, parameter)) url.searchParams.append(...pair)
+    }
+  }
+  return null
+}
+
+const addKey = ({ url, setHeader }: Head, { auth, authParam }: Connection, key: string) => {
+  if (auth === 'bearer') setHeader('authorization', `Bearer ${key}`)
+  if (auth === 'header' && authParam) setHeader(authParam, key)
+  if (auth === 'query' && authParam) url.searchParams.append(authParam, key)
 }
