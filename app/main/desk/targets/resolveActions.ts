@@ -39,6 +39,7 @@ type Dependencies = {
   getMainWindow: () => OwnWindow | null
   debug: Debug
 }
+type FocusAction = Extract<InputAction, { type: 'focusWindow' }>
 type ResolvedBatch =
   | {
       ok: true
@@ -71,23 +72,29 @@ export const createResolveInputActions = (dependencies: Dependencies) => {
     getMainWindow,
   })
 
+  /** Answers what has come of it, in the words of the log. */
+  const focusWindow = async ({ appOrTitle, afterMs = AFTER_FOCUS_MS }: FocusAction) => {
+    const focused = await windowManager.focusWindow(appOrTitle)
+    if (!focused.ok) {
+      const { ok, absent, error } = focused
+      return { ok, ...(!absent && { isBehind: true as const }), error }
+    }
+    // The model should see all of the window. Without one, that of another application would come to the front, and in
+    // the place of a toolbox what that is for.
+    if (!focused.noWindow && !focused.isToolbox) await windows.maximizeForegroundApp()
+    await input.wait(Math.min(afterMs, LONGEST_AFTER_MS))
+    return { ok: true as const, note: focusWindowNote(appOrTitle, focused) }
+  }
+
   return async (batch: InputAction[], context: ClickContext): Promise<ResolvedBatch> => {
     const actions: InputAction[] = []
     const notes: string[] = []
     let pendingClick: PendingClick | null = null
     for (const action of batch) {
       if (action.type === 'focusWindow') {
-        const { appOrTitle, afterMs = AFTER_FOCUS_MS } = action
-        const focused = await windowManager.focusWindow(appOrTitle)
-        if (!focused.ok) {
-          const { absent, error } = focused
-          return { ok: false, ...(!absent && { isBehind: true }), error }
-        }
-        notes.push(focusWindowNote(appOrTitle, focused))
-        // The model should see all of the window. Without one, that of another application would come to the front, and
-        // in the place of a toolbox what that is for.
-        if (!focused.noWindow && !focused.isToolbox) await windows.maximizeForegroundApp()
-        await input.wait(Math.min(afterMs, LONGEST_AFTER_MS))
+        const focused = await focusWindow(action)
+        if (!focused.ok) return focused
+        notes.push(focused.note)
       } else if (isGroundedClick(action)) {
         const located = await locateClick(action, { ...context, isInFront: notes.length > 0 })
         if (!located.ok) return located
