@@ -6,7 +6,7 @@ import { localZone as systemZone } from '../../platform/localZone'
 import { findTaskById } from '../../projects/savedTasks'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import { buildCron } from '../scheduleMath/buildCron'
-import { nextRunAfter, rowKey } from '../scheduleMath/nextRun'
+import { nextRunAfter, rowKey, type Timing } from '../scheduleMath/nextRun'
 import { NOT_FOUND, type VelmoSchedules } from '../velmoSchedules'
 import type { AccountRows } from './accountRows'
 import type { PendingRuns } from './pendingRuns'
@@ -38,8 +38,8 @@ export const createScheduleEdits = ({
   localZone = systemZone,
   now = Date.now,
 }: Dependencies) => {
-  const save = async (edit: ScheduleEdit): Promise<SavedSchedule> => {
-    const { scheduledTaskId, taskId, preset, label } = edit
+  /** When a schedule runs, or why it never would. */
+  const timingOf = (preset: ScheduleEdit['preset']) => {
     const built = tryToBuild(preset)
     if (!built.ok) return built
     const timing = {
@@ -47,11 +47,13 @@ export const createScheduleEdits = ({
       scheduled_task_timezone: localZone(),
       scheduled_task_ends_at: built.endsAt,
     }
-    if (nextRunAfter(timing, now()).at === null) {
-      const isOnce = preset.repeat === 'once'
-      return failed(isOnce ? 'That time has already passed.' : 'Pick a future time.')
-    }
-    const hasTwin = rows
+    if (nextRunAfter(timing, now()).at !== null) return { ok: true, timing } as const
+    const isOnce = preset.repeat === 'once'
+    return failed(isOnce ? 'That time has already passed.' : 'Pick a future time.')
+  }
+  /** Whether the task has another schedule that runs at the same times. */
+  const hasTwin = ({ scheduledTaskId, taskId }: ScheduleEdit, timing: Timing) =>
+    rows
       .list()
       .some(
         (row) =>
@@ -59,8 +61,16 @@ export const createScheduleEdits = ({
           row.task_id === taskId &&
           rowKey(row) === rowKey(timing),
       )
+
+  const save = async (edit: ScheduleEdit): Promise<SavedSchedule> => {
+    const { scheduledTaskId, taskId, preset, label } = edit
+    const planned = timingOf(preset)
+    if (!planned.ok) return planned
+    const { timing } = planned
     const isTriedAgain = !scheduledTaskId && schedules.mayBeSaved({ task_id: taskId, ...timing })
-    if (hasTwin && !isTriedAgain) return failed('This task is already scheduled at that time.')
+    if (hasTwin(edit, timing) && !isTriedAgain) {
+      return failed('This task is already scheduled at that time.')
+    }
     const taskName = findTaskById(await projects.load(), taskId)?.qualifiedName ?? label
     if (!taskName) return failed('Task not found - refresh your projects and try again.')
 

@@ -4,7 +4,7 @@ import { lastOccurrence, nextOccurrence } from './occurrences'
 /** When a row runs next, as ISO text, or null for never. The key says from which times that was worked out. */
 export type NextRun = { at: string | null; key: string }
 
-type Timing = Pick<
+export type Timing = Pick<
   ScheduledTask,
   'scheduled_task_cron' | 'scheduled_task_timezone' | 'scheduled_task_ends_at'
 >
