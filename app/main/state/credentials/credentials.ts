@@ -44,21 +44,26 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     return login ? { ...publicEntry(login), value: file.open(owner, login, 'read').value } : null
   }
 
+  /** The login that a draft changes. Undefined for a new one. Fails where there can be neither. */
+  const findChanged = (entries: StoredCredential[], { id, name, secret }: LoginDraft) => {
+    const known = id
+      ? entries.find((entry) => isLogin(entry) && entry.id === id)
+      : findLogin(entries, name)
+    if (id && !known) throw new Error('credentials.save: no such credential')
+    if (!known && !secret) throw new Error('credentials.save: secret is required')
+    if (entries.some((other) => other !== known && sameName(other.name, name))) {
+      throw new Error(`credentials.save: "${name}" is already saved`)
+    }
+    return known
+  }
   /** Changes the login with this id or, without one, of this name. If there is none of the name, it is new. */
   const save = async (owner: string, draft: LoginDraft) => {
-    const { id, site, username, secret } = draft
+    const { site, username, secret } = draft
     const name = normalizeName(draft.name)
     if (!name) throw new Error('credentials.save: name is required')
     if (secret) await file.unlock()
     return file.change(owner, async (entries, write) => {
-      const known = id
-        ? entries.find((entry) => isLogin(entry) && entry.id === id)
-        : findLogin(entries, name)
-      if (id && !known) throw new Error('credentials.save: no such credential')
-      if (!known && !secret) throw new Error('credentials.save: secret is required')
-      if (entries.some((other) => other !== known && sameName(other.name, name))) {
-        throw new Error(`credentials.save: "${name}" is already saved`)
-      }
+      const known = findChanged(entries, { ...draft, name })
       const before = known ?? { id: newRecordId('cred'), ...BLANK_LOGIN }
       const value = secret && {
         secretHex: file.seal(owner, secret, { login: before.id }),
