@@ -259,6 +259,8 @@ const WINDOWS: Row[] = [
   ],
   ['Paint', 'Untitled - Paint', ['Paint', 'MS Paint'], ['Paint.NET', 'Photos']],
   ['Steam', 'Steam', ['Steam', 'the Steam app'], ['Epic Games', 'SteamVR']],
+  ['7-Zip File Manager', 'C:\\Ann\\photos.zip\\', ['7zip', '7-Zip'], ['WinZip', 'File Explorer']],
+  ['Microsoft To Do', 'Microsoft To Do', ['ToDo', 'To Do'], ['Todoist', 'Microsoft Teams']],
   [
     'Mozilla Thunderbird',
     'Inbox - ann@example.com - Mozilla Thunderbird',
@@ -286,6 +288,7 @@ const WINDOWS: Row[] = [
   ['Preview', 'invoice.pdf – Page 1 of 3', ['Preview', 'invoice.pdf'], ['Acrobat', 'Photos']],
   ['TextEdit', 'Untitled 2', ['TextEdit', 'Untitled 2'], ['Untitled 3', 'Notes']],
   ['Terminal', 'ann — -zsh — 80×24', ['Terminal', 'the terminal'], ['iTerm', 'Console']],
+  ['iTerm2', '-zsh', ['iTerm', 'iTerm2'], ['Terminal', 'Item']],
   ['System Settings', 'Wi‑Fi', ['System Settings', 'Wi-Fi'], ['Bluetooth', 'System Information']],
   [
     'Activity Monitor',
