@@ -32,7 +32,7 @@ test('a draft is tried with the typed key and the example of its definition', as
   const def = draftWith(forecast, address)
   expect(await tryDraft({ def, key: null })).toEqual({ ok: false, error: 'Add the key first.' })
   expect(asked).not.toHaveBeenCalled()
-  expect(await tryDraft({ def, key: ' a key\n' })).toEqual({
+  expect(await tryDraft({ def, key: ' Bearer a key\n' })).toEqual({
     ok: true,
     operation: 'forecast',
     inputs: { latitude: 52.52 },

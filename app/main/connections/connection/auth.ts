@@ -10,6 +10,12 @@ export type Auth = {
 /** Whether the user has to give a key first, or to sign in. */
 export const needsKey = ({ auth }: Pick<Auth, 'auth'>) => auth === 'oauth' || takesKey(auth)
 
+/** A key without what is often copied along: blanks, and the word that documentations show before a bearer token. */
+export const copiedKey = ({ auth }: Pick<Auth, 'auth'>, copied: string) => {
+  const key = copied.trim()
+  return auth === 'bearer' ? key.replace(/^bearer\s+/i, '') : key
+}
+
 /** The headers by which an MCP server knows the user. */
 export const authHeaders = ({ auth, authParam }: Auth, key: string): Record<string, string> => {
   if (auth === 'bearer' || auth === 'oauth') return { authorization: `Bearer ${key}` }

@@ -1,7 +1,7 @@
 import { hostOf } from '../../../shared/address'
 import type { Credentials } from '../../state/credentials/credentials'
 import { clearHosts, connectionHosts, isInClear } from '../connection/address'
-import { type Auth, needsKey } from '../connection/auth'
+import { type Auth, copiedKey, needsKey } from '../connection/auth'
 import type { ListedConnection } from '../connection/connection'
 
 type Dependencies = { credentials: Pick<Credentials, 'saveApiKey' | 'apiKeyFor' | 'readApiKey'> }
@@ -21,8 +21,7 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
     const key = await credentials
       .readApiKey(owner, connection.ref, hostOf(address), kindFor(connection), isInClear(address))
       .catch(() => null)
-    // The blanks around a copied key are no part of it.
-    return key?.trim() || null
+    return copiedKey(connection, key ?? '') || null
   },
 
   /** Without `hosts` it is for all that the connection calls. */

@@ -28,7 +28,7 @@ test.each([
 
 test('a typed key that the server refuses leads to no sign-in', async () => {
   const { url, instead } = await startOpenServer()
-  const card = { url, auth: 'bearer', authParam: null, previous: null, key: 'a-key' }
+  const card = { url, auth: 'bearer', authParam: null, previous: null, key: 'Bearer a-key' }
   expect(await fetchMcpTools(card)).toMatchObject({ tools: [{ name: 'a_key' }, {}] })
   instead.set('/mcp', (_, response) => response.writeHead(401).end())
   expect(await fetchMcpTools(card)).toEqual(refused)

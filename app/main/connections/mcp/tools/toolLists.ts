@@ -1,6 +1,6 @@
 import type { ToolList } from '../../../../shared/records/toolList'
 import { maskTexts } from '../../../platform/keysInTexts'
-import { type Auth, authHeaders } from '../../connection/auth'
+import { type Auth, authHeaders, copiedKey } from '../../connection/auth'
 import { usableTools } from '../../connection/operations/toolOperations'
 import { createMcpClient, type McpServer } from '../mcpClient/mcpClient'
 import type { McpError } from '../mcpClient/mcpError'
@@ -40,7 +40,7 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
     previous,
     ...auth
   }: UnsavedServer & Earlier): Promise<ToolList> => {
-    const headers = key ? authHeaders(auth, key) : {}
+    const headers = key ? authHeaders(auth, copiedKey(auth, key)) : {}
     const list = await listMcpTools({ url, headers, previous })
     const isKeySent = Object.keys(headers).length > 0
     if (list.ok || list.kind !== 'auth' || isKeySent) return list
