@@ -104,13 +104,14 @@ test('a page schedules a task, has it run, and removes it', async () => {
   expect(asked.findLast(([, channel]) => channel === IPC.Events.ScheduleState)?.[2]).toEqual(state)
 })
 
-test('a schedule that another computer brings forward is known here before its new time', async () => {
+test('a schedule that another computer changes is known here in time, also while it is off', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   onTestFinished(() => void vi.useRealTimers())
   const { service, taskId, invoke } = await startPage()
   const preset = { repeat: 'daily', time: '23:00' } as const
   const saved = await invoke(IPC.Schedule.Save, { taskId, preset })
   const scheduledTaskId = saved.ok ? saved.row.scheduled_task_id : ''
+  await invoke(IPC.Schedule.SetActive, { scheduledTaskId, active: false })
   Object.assign(service.schedules.get(scheduledTaskId) ?? {}, { scheduled_task_cron: '0 9 * * *' })
   const cronHere = async () => (await invoke(IPC.Schedule.List)).rows[0]?.cron
   expect(await cronHere()).toBe('0 23 * * *')

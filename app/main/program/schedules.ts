@@ -17,7 +17,7 @@ import type { Stores } from './stores'
  */
 const NEWS_TIMEOUT_MS = 13_000
 
-/** Another computer may bring a schedule forward. This one would hear of it only when the former time has come. */
+/** Another computer may change a schedule. Until this one hears of it, an edit here would bring the former times back. */
 const SYNC_INTERVAL_MS = 15 * 60_000
 
 type Dependencies = {
@@ -94,8 +94,8 @@ export const createSchedules = ({
     velmoSchedules.sync().then(scheduler.refresh).catch(logFailure)
   }
   const followOthers = async () => {
-    const { enabled, rows } = await scheduler.listForUi()
-    if (enabled && rows.some(({ active }) => active)) syncSchedules()
+    const { enabled } = await scheduler.listForUi()
+    if (enabled) syncSchedules()
   }
   setInterval(() => followOthers().catch(logFailure), SYNC_INTERVAL_MS).unref()
   return { velmoSchedules, scheduler, syncSchedules }
