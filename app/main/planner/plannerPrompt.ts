@@ -123,7 +123,7 @@ If an earlier run stopped early to ask the user something and the current reques
 const namedTaskBlock = ({ name, instructions }: SavedTask) =>
   `The goal names the saved task "${name}". Its saved instructions:
 ${instructions}
-Outline the plan from these instructions, one short step per meaningful stage, in order, so that the user sees what the task will do before approving it. Keep the exact saved name "${name}" in the first step's title: the agent loads the full instructions by that name.`
+Outline the plan from these instructions, one short step per meaningful stage, in order, so that the user sees what the task will do before approving it. Where the goal says something else than they do, such as another name or amount, the goal counts: say so in the step. Keep the exact saved name "${name}" in the first step's title: the agent loads the full instructions by that name.`
 
 const taskIndexBlock = (lines: string) => `Saved tasks the user may refer to by name:
 ${lines}
