@@ -5,19 +5,25 @@ import { withResolvers } from '../../../testing/withResolvers'
 import { createMcpActs } from './mcpActs'
 import { type McpCard, newMcpCard } from './mcpCard'
 
-test.each<[string, Partial<McpCard>, string]>([
-  ['the same key', {}, 'The server refused the key. Check it and connect again.'],
-  ['another key', { key: 'right' }, ''],
-  ['another address', { url: 'https://right.test/mcp' }, ''],
-])('a refusal that comes while %s is on the card says "%s"', async (_, typed, error) => {
+const LIST = { ok: true, tools: [{ name: 'search' }], protocolVersion: '' }
+const REFUSAL = { ok: false, kind: 'auth', error: 'HTTP 401' }
+const REFUSED = 'The server refused the key. Check it and connect again.'
+
+test.each<[string, Partial<McpCard>, object, Partial<McpCard>]>([
+  ['a refusal is told', {}, REFUSAL, { error: REFUSED }],
+  ['a refusal of the former key is not', { key: 'right' }, REFUSAL, { error: '' }],
+  ['nor one at the former address', { url: 'https://b.test' }, REFUSAL, { error: '' }],
+  ['with the tools the fields close', {}, LIST, { isChangingAccess: false }],
+  ['but not while a key is typed', { key: 'right' }, LIST, { isChangingAccess: true }],
+])('%s', async (_, typed, answer, shown) => {
   const { promise, resolve } = withResolvers<object>()
   const invoke = (() => promise) as DesktopAgent['invoke']
-  const blank = newMcpCard({ name: 'Notes', url: 'https://wrong.test/mcp', target: 'personal' })
+  const blank = newMcpCard({ name: 'Notes', url: 'https://a.test', target: 'personal' })
   const card = signal<McpCard>({ ...blank, key: 'wrong' })
   const { change, getIn } = createMcpActs(card, { invoke })
   getIn()
   change(typed)
-  resolve({ ok: false, kind: 'auth', error: 'HTTP 401' })
+  resolve(answer)
   await expect.poll(() => card.value.isConnecting).toBe(false)
-  expect(card.value.error).toBe(error)
+  expect(card.value).toMatchObject(shown)
 })

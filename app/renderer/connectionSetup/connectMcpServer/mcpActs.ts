@@ -43,7 +43,9 @@ export const createMcpActs = (
       previous: choicesOf(asked),
     }).catch(asRefusal)
     const outcome = () => {
-      if (answer.ok) return afterListing(card.value, url, answer)
+      // Whoever types their key meanwhile still needs the field.
+      if (answer.ok)
+        return { ...afterListing(card.value, url, answer), isChangingAccess: !isSame() }
       // A refusal says nothing of the address or key that is there by now.
       return isSame() ? afterRefusal(asked, answer) : { error: '' }
     }

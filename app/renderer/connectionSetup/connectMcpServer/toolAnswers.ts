@@ -27,7 +27,6 @@ export const afterListing = (
       ? description
       : `${name}: ${whatItDoes}`.slice(0, MAX_DESCRIPTION_CHARS),
     existing: existing && { ...existing, refetched: true },
-    isChangingAccess: false,
     error: tools.length > 0 ? '' : 'The server lists no tools.',
   }
 }
