@@ -248,6 +248,10 @@ test('a server to sign in to is not saved before that, unless its user chooses a
   await card.getByLabel('How the key is sent').selectOption('I sign in (OAuth)')
   await button('Save').click()
   await card.getByText('Sign in first').waitFor()
+  // The card is drawn anew with its error.
+  await card
+    .getByRole('option', { name: 'I sign in (OAuth)', selected: true })
+    .waitFor({ state: 'attached' })
   await card.getByRole('button', { name: /^Sign in to/ }).click()
   await card.getByText('Finish signing in').waitFor()
   await card.getByLabel('How the key is sent').selectOption('Key as a bearer token')

@@ -33,13 +33,11 @@ export const buildAccess = (
       isReadOnly: card.existing !== undefined && card.target !== 'personal',
     })}
     <div class="pair">
-      <select
-        class="field"
-        aria-label="How the key is sent"
-        .value=${live(auth)}
-        @change=${onWay}
-      >
-        ${WAYS_IN.map((way) => html`<option value=${way.auth}>${way.label}</option>`)}
+      <select class="field" aria-label="How the key is sent" @change=${onWay}>
+        ${WAYS_IN.map(
+          (way) =>
+            html`<option value=${way.auth} .selected=${live(way.auth === auth)}>${way.label}</option>`,
+        )}
       </select>
       ${
         auth === 'header'
