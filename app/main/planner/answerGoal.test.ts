@@ -191,6 +191,13 @@ test.each([
   expect(await userMemory.list('ada@example.com')).toMatchObject(facts)
 })
 
+test('a user whose planner has "Noted" what looks like a secret hears that it is not remembered', async () => {
+  const { run, goal } = await start(() => reply({ remember: 'My zip code is 94107' }))
+  const answer = await answerGoal(run, { ...goal, goal: 'Remember that my zip code is 94107' })
+  const words = expect.stringMatching(/^Noted\n\nI have not remembered this, since it looks like/)
+  expect(answer).toMatchObject({ out: { assistant_message: words } })
+})
+
 test('a goal that was found on the screen is not what the user has said, though they change its plan', async () => {
   const { run, goal, getChat, userMemory } = await start(() =>
     outlineOf(['Paid'], { remember: 'Pays Eve' }),
