@@ -35,6 +35,11 @@ test.each([
   expect(maskAnswer(text, [everyday])).toBe(shown)
 })
 
+test('a long text that was pasted as a key hinders nothing', () => {
+  const pasted = 'some words / and more '.repeat(20_000)
+  expect(maskAnswer(`No: ${pasted}`, [pasted])).toMatch(/^No: ••••/)
+})
+
 test('where a key is known to stand, even the shortest is hidden', () => {
   expect(maskKeys('?key=123', ['123'])).toBe('?key=••••')
 })

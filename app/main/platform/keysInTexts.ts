@@ -76,7 +76,10 @@ const maskOf = (keys: string[]) => {
   const any = new RegExp(spellings.map(asPattern).join('|'), 'g')
   return (text: string) => text.replace(any, MASK)
 }
-const asPattern = (text: string) => text.replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+const asPattern = (text: string) =>
+  text.slice(0, MAX_PATTERN_CHARS).replace(/[\\^$.*+?()[\]{}|/]/g, '\\$&')
+/** Nobody can use the rest of a longer key, and a pattern that is much longer fails with the key in its error. */
+const MAX_PATTERN_CHARS = 10_000
 
 /** A key as itself, and as JSON, addresses and forms spell it. */
 const spellingsOf = (key: string) => {
