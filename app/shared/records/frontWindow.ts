@@ -7,6 +7,6 @@ export type FrontWindow = {
   /** Whether it is the program's own. */
   ours: boolean
   pid: number | null
-  /** Where it is on the screen, as far as the system tells, and somebody has to know later. */
+  /** Where it is on the screen. Only known where a later click counts on it, and as far as the system tells. */
   place?: { x?: number; y?: number; width?: number; height?: number }
 }

@@ -4,7 +4,7 @@ import type { VirtualDesktop } from './startVirtualDesktop'
 
 type Look = {
   title?: string
-  /** Set as old programs do it, which know no other letters. */
+  /** The title as old programs set it, which know only Latin letters. */
   latinTitle?: string
   program?: string
   processId?: number
@@ -77,7 +77,7 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     })
     return { isPressed: () => isPressed }
   }
-  /** Answers what tells how many keys have been pressed in the window since. */
+  /** Counts the keys that are pressed in the window from now on. */
   const countKeys = (window: number) => {
     X.ChangeWindowAttributes(window, { eventMask: eventMask.KeyPress })
     let pressed = 0

@@ -5,7 +5,7 @@ import timers from 'node:timers/promises'
 
 /** So many seconds of the program pass in one second of the test. */
 const HASTE = 50
-/** From then on it has passed so fast. A process that starts later finds a later time. */
+/** When the hastened clock was still right. A process that starts later finds it further ahead. */
 const BEGIN = Date.UTC(2026, 11, 1)
 
 /**

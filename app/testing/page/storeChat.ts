@@ -6,7 +6,7 @@ import type { Message } from '../../shared/records/conversation'
 
 const roleAt = (at: number) => (at % 2 ? 'assistant' : 'user')
 
-/** A chat in which the user and Velmo have said these texts by turns. */
+/** Stores a chat in which the user and Velmo have said these texts by turns. */
 export const storeChat = async (storage: Storage, title: string, texts: string[]) => {
   const chat = await storage.createConversation({ title })
   const messages = texts.slice(0, -1).map(

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { disturbRun } from './disturbRun'
 import { DISTURBANCES } from './startDisturbedProgram'
 
-/** Each of these takes a processor for itself, so that every kind of run has a file of its own. */
+/** Each kind of run has a test file of its own, since it keeps a processor busy, and files run side by side. */
 export const testEveryMoment = (options: Parameters<typeof disturbRun>[0]) =>
   test.each(DISTURBANCES)('each act happens once, whenever this comes: %s', async (what) => {
     const { moments, problems } = await disturbRun(options)
