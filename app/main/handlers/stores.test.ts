@@ -32,7 +32,7 @@ noteLesson(plan, owner, lesson)
 const storage = createStorage({ userDataPath })
 const { id: finishedChat } = await storage.createConversation({ owner })
 await storage.saveConversationPlan({ conversationId: finishedChat, plan })
-/** Of whoever uses a key of their own. The program was killed in the middle of its run. */
+/** The chat of somebody who uses a key of their own. The program was killed in the middle of its run. */
 const { id: leftChat } = await storage.createConversation()
 const left = examplePlan({ approved: true, status: 'running', warehouse: newWarehouse() })
 await storage.saveConversationPlan({ conversationId: leftChat, plan: left })

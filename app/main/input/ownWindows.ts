@@ -41,7 +41,8 @@ export const createOwnWindows = ({ windowList, isOwnProcess, platform, screen }:
       // An action of the same batch may have started the uninstaller.
       if (isOwnUninstaller(front, platform)) refuse()
       if (!isOwnWindow(front)) return
-      if (IN_MENU.some((chord) => chord.key === key && modifiers.includes(chord.modifier))) refuse()
+      if (MENU_CHORDS.some((chord) => chord.key === key && modifiers.includes(chord.modifier)))
+        refuse()
       if ((await listWindows()).some((window) => isOwnWindow(window) && window.bounds.width))
         refuse()
     },
@@ -55,10 +56,10 @@ export const createOwnWindows = ({ windowList, isOwnProcess, platform, screen }:
 }
 
 /**
- * On macOS the program stays in front when its main window is minimized. These keys quit it there, or lead into its menu,
- * from which it can be quit.
+ * What quits the program on macOS, or leads into its menu, where it can be quit. It stays in front there while its main
+ * window is minimized.
  */
-const IN_MENU = [
+const MENU_CHORDS = [
   { key: 'q', modifier: 'command' },
   { key: 'f2', modifier: 'control' },
 ]

@@ -26,8 +26,8 @@ export const chatProjects = (cache: ProjectsCache | null, scope: ProjectScope): 
 })
 
 /**
- * The saved task that a goal names. The text of one that was started by its button may hold the name of another, which
- * nobody has asked for.
+ * The saved task that a goal names. A task that was started by its button is the only one that counts: its text may
+ * mention another.
  */
 export const findNamedTask = (
   projects: Pick<ChatProjects, 'findTaskInText'> | undefined,

@@ -2,7 +2,7 @@ import { lookUp } from '../../shared/lookUp'
 import { byName, findCachedProject } from './projectNames'
 import type { Project, ProjectsCache } from './projectsCache'
 
-/** Whose tasks and skills are wanted: a chat's, on a system that is named as Node names it. */
+/** The project of a chat, and the system as Node names it. They decide which tasks and skills the chat may use. */
 export type ProjectScope = { projectId: string | null; platform: string }
 
 /** The system as projects name it. Null for one that has no projects of its own. */

@@ -10,7 +10,7 @@ const plan = examplePlan({ tier: 'deep' })
 const approve = { approvePlan: true }
 type Agent = Awaited<ReturnType<typeof startAgent>>
 
-/** Whoever signs in as somebody else finds the settings as the account leaves them. */
+/** Changes the settings as a sign-in to another account does. */
 const signIn = async ({ service, settings }: Agent, email: string) => {
   const { apiKey } = service.createAccount(email)
   await settings.setApiKey('velmolink', apiKey)
@@ -23,26 +23,29 @@ const reportsOf = ({ service }: Agent) =>
 test.each<{ how: string; answers: ModelAnswer[]; outcome: string }>([
   { how: 'well', answers: [markStep(1), 'Done.'], outcome: 'done' },
   { how: 'with a refused key', answers: [{ status: 401, error: 'No' }], outcome: 'signed_out' },
-])('a run that ends $how is that of who began it, whoever is there by now', async (row) => {
-  const answers = [...row.answers]
-  let bobsKey = ''
-  const drive = async () => {
-    bobsKey ||= await signIn(agent, 'bob@velmo.test')
-    return answers.shift() ?? ''
-  }
-  const agent = await startAgent({ drive }, { plan })
-  const annsKey = await agent.settings.getApiKey('velmolink')
-  await agent.step(approve)
-  const [report] = await waitUntil('it is reported', () => {
-    const reports = reportsOf(agent)
-    return reports.length > 0 && reports
-  })
-  expect(report).toMatchObject({
-    headers: { authorization: `Bearer ${annsKey}` },
-    body: { run_outcome: row.outcome },
-  })
-  expect(await agent.settings.getApiKey('velmolink')).toBe(bobsKey)
-})
+])(
+  'a run that ends $how is reported for the account that began it, whoever is signed in by then',
+  async (row) => {
+    const answers = [...row.answers]
+    let bobsKey = ''
+    const drive = async () => {
+      bobsKey ||= await signIn(agent, 'bob@velmo.test')
+      return answers.shift() ?? ''
+    }
+    const agent = await startAgent({ drive }, { plan })
+    const annsKey = await agent.settings.getApiKey('velmolink')
+    await agent.step(approve)
+    const [report] = await waitUntil('it is reported', () => {
+      const reports = reportsOf(agent)
+      return reports.length > 0 && reports
+    })
+    expect(report).toMatchObject({
+      headers: { authorization: `Bearer ${annsKey}` },
+      body: { run_outcome: row.outcome },
+    })
+    expect(await agent.settings.getApiKey('velmolink')).toBe(bobsKey)
+  },
+)
 
 test('a run stops when its user signs out, and goes on when they are back and say so', async () => {
   const minds: Minds = {

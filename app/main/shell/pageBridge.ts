@@ -2,7 +2,7 @@ import { type EventChannel, IPC, type RequestChannel } from '../../shared/ipc'
 import type { WebContents } from '../platform/browserWindows'
 import type { RequestRegistry } from '../platform/platform'
 
-/** What only the page of the main window can do something about. */
+/** The events that are of use only to the page of the main window. */
 const OF_MAIN_WINDOW: readonly string[] = [
   IPC.Events.Driving,
   IPC.Events.Planning,
@@ -37,7 +37,7 @@ export const createPageBridge = ({ ipcMain, getOwnPages, expectOwn }: Dependenci
       return expected ? expected.then(give) : give()
     })
   }
-  /** Tells every page that is open now and that it concerns. */
+  /** Tells every open page that has a use for the event. */
   const tell = <Payload>(channel: EventChannel<Payload>, payload: Payload) => {
     const pages = getOwnPages()
     const concerned = OF_MAIN_WINDOW.includes(channel) ? pages.slice(0, 1) : pages

@@ -52,7 +52,7 @@ export const createWaitingReports = ({ userDataPath, debug }: Dependencies) => {
     }
   }
 
-  /** Takes the place of an earlier report of the run. */
+  /** Adds a report, in place of an earlier one of the same run. */
   const add = (payload: RunRow, email = '') => {
     const report: WaitingReport = {
       payload,
@@ -67,7 +67,7 @@ export const createWaitingReports = ({ userDataPath, debug }: Dependencies) => {
   }
   const has = (report: WaitingReport) => read().some(isSameAs(report))
 
-  /** Puts something in the place of a report, unless a newer one of the run has taken that. */
+  /** Changes a report, or removes it, unless a newer one of its run has replaced it. */
   const replace = (report: WaitingReport, ...next: WaitingReport[]) => {
     const reports = read()
     const place = reports.findIndex(isSameAs(report))
@@ -76,7 +76,7 @@ export const createWaitingReports = ({ userDataPath, debug }: Dependencies) => {
     write(kept)
     return kept.length
   }
-  /** Has a report wait that the service could not take. */
+  /** Keeps a report for another send, since this one has failed. */
   const keep = (report: WaitingReport, { status = null, error = null }: Failure) => {
     const { run_id: runId, run_outcome: outcome } = report.payload
     const attempts = report.attempts + 1

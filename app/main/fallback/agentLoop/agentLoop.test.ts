@@ -227,7 +227,7 @@ test.each([
   { question: 'whether to go on', replies: Array(3).fill({ status: 503, error: 'Down' }) },
   { question: 'what it may do', replies: [click('Empty Trash')] },
 ])(
-  'who is asked $question may turn to another program, and is typed into no other',
+  'after a card that asks $question, keys go to the program that the user has turned to',
   async (row) => {
     const front = { app: 'Notes', title: 'Orders', pid: 1, ours: false }
     const launch = call('launchApp', { appName: 'Notes' })

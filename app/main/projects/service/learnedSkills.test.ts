@@ -65,7 +65,7 @@ test.each([
   expect(calls()).toEqual([SAVE])
 })
 
-test('the skill whose place another would take is found where that would be saved', async () => {
+test('an earlier skill of the same name is found in the project where the new one would be saved', async () => {
   const { service, account, project, projects, calls } = await startProjects()
   const readable = service.projects.create(service.accounts.create(bob), 'Ops', { isPublic: true })
   const { project_id: own } = service.projects.create(account, 'Own')

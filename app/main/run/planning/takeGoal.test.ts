@@ -176,13 +176,16 @@ test.each([
   { isVisible: true, isMinimized: false, isBack: false },
   { isVisible: true, isMinimized: true, isBack: true },
   { isVisible: false, isMinimized: false, isBack: true },
-])('a plan that waits for its user is seen: $isVisible, $isMinimized', async (row) => {
-  const window = { isVisible: () => row.isVisible, isMinimized: () => row.isMinimized }
-  const agent = await startAgent({}, { window })
-  const told = (what: string) => agent.told.mock.calls.some(([called]) => called === what)
-  expect(await agent.step({ userText: 'Send it' })).toMatchObject({ kind: 'needsPlanApproval' })
-  expect(told('window is back')).toBe(row.isBack)
-})
+])(
+  'a plan that waits brings the window back: $isBack (shown $isVisible, minimized $isMinimized)',
+  async (row) => {
+    const window = { isVisible: () => row.isVisible, isMinimized: () => row.isMinimized }
+    const agent = await startAgent({}, { window })
+    const told = (what: string) => agent.told.mock.calls.some(([called]) => called === what)
+    expect(await agent.step({ userText: 'Send it' })).toMatchObject({ kind: 'needsPlanApproval' })
+    expect(told('window is back')).toBe(row.isBack)
+  },
+)
 
 test('a scheduled task of which no run came asks for attention, since nobody reads its chat', async () => {
   const agent = await startAgent({ plan: '{"kind":"reply","assistant_message":"Which report?"}' })

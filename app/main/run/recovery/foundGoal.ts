@@ -5,8 +5,8 @@ import type { Run } from '../../runParts/run'
 import { summarizeError } from '../../state/debugLog'
 
 /**
- * A run that works alone may have stopped at instructions that it found on the screen. They become a plan, which the
- * user is asked about whatever they have allowed before. Null for every other end.
+ * A run that works alone may have stopped at instructions that it found on the screen. They become a plan, which waits
+ * for the user's approval even if they have allowed all plans before. Null for every other end.
  */
 export const askAboutFoundGoal = async (
   run: Run,

@@ -22,7 +22,7 @@ export type PreLaunch = { app: string } & (
 )
 
 /** Only a run's very first segment opens the plan's first application, which later ones find where it is. */
-export const wantsPreLaunch = ({ launch, launched, cua }: Plan) => (launched || cua ? null : launch)
+export const appToPreLaunch = ({ launch, launched, cua }: Plan) => (launched || cua ? null : launch)
 
 /** Opens the plan's first application while the run is being prepared, so that the model's first look shows it. */
 export const preLaunchApp = async (

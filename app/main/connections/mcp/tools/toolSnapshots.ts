@@ -11,13 +11,13 @@ const TOOL_NAME = /^[\w.-]{1,128}$/
 export const toolSnapshots = (tools: unknown, previous: unknown) => {
   const known = new Map(usableTools(previous).map((tool) => [tool.name, tool]))
   const listed = usableTools(tools).filter(({ name }) => TOOL_NAME.test(name))
-  return (
-    // Some servers know only one page, and give it again for each further one.
-    [...new Map(listed.map((tool) => [tool.name, tool])).values()]
-      // Models are told no more of a tool than the user can read.
-      .map(withoutHiddenTexts)
-      .map((tool) => ({ ...described(tool), ...choicesFor(tool, known.get(tool.name)) }))
-  )
+  // Some servers know only one page, and give it again for each further one.
+  const distinct = new Map(listed.map((tool) => [tool.name, tool]))
+  return Array.from(distinct.values(), (tool) => ({
+    // Models are told no more of a tool than the user can read.
+    ...described(withoutHiddenTexts(tool)),
+    ...choicesFor(tool, known.get(tool.name)),
+  }))
 }
 
 const described = ({ name, title, description, inputSchema, annotations }: McpTool) => ({

@@ -59,7 +59,7 @@ export const createBrowserWindow = ({
   /** How the last view was left. */
   let look = NEW_LOOK
   let isShown = false
-  /** While a new window appears: whoever has typed into another one since it was asked for is at work there. */
+  /** Whether the user has typed into another window since this one was asked for. It then comes without the keyboard. */
   let isUserElsewhere = false
   let openOutside = (_request: { url: string }): unknown => undefined
 

@@ -39,13 +39,13 @@ export const createProgramWindows = ({
     window.on('closed', () => windows.delete(window))
     return window
   }
-  const getNumbers = () =>
+  const getWindowIds = () =>
     [...windows].map((window) => window.getNativeWindowHandle().readUInt32LE(0))
   const openOverlay = (options: OverlayOptions) => {
     const overlay = createOverlayWindow({
       options,
       pageHost,
-      whenNobodyTypes: () => whenNobodyTypesElsewhere(getNumbers),
+      whenNobodyTypes: () => whenNobodyTypesElsewhere(getWindowIds),
     })
     overlays.add(overlay)
     overlay.on('closed', () => overlays.delete(overlay))
