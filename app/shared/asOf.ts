@@ -24,8 +24,8 @@ export const createChangeCount = () => {
 }
 
 /**
- * For what is asked again and again: an older answer may come after a newer one, and is none then. To be called with
- * each question, and what it answers once there is an answer to take.
+ * For a question that is asked again and again, whose answers may come in any order. To be called with each question.
+ * What that gives is called with the answer, and says whether to take it: not once a newer one was taken.
  */
 export const createReadings = () => {
   let asked = 0

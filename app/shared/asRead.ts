@@ -2,8 +2,8 @@
 const MAX_NAME_CHARS = 1000
 
 /**
- * A name as people and models write it who have read it on the screen: there an accent that is stored apart from its
- * letter looks like any other, and so does a blank that keeps words on one line. The quotes and dashes that word
+ * A name as people and models write it after they have read it on the screen: there an accent that is stored apart from
+ * its letter looks like any other, and so does a blank that keeps words on one line. The quotes and dashes that word
  * processors put into a text, and so into the names of files, are written as keyboards have them.
  */
 export const asRead = (name: string) =>

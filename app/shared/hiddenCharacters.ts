@@ -17,7 +17,10 @@ export const withoutHiddenTexts = <Value>(value: Value): Value =>
 export const withoutTags = (text: string) =>
   text.replace(/(?<!\u{1F3F4}[\u{E0020}-\u{E007E}]{0,5})[\u{E0000}-\u{E007F}]/gu, '')
 
-/** What somebody else wrote, for a sentence around it: without the marks that would turn the order of its other words. */
+/**
+ * Somebody else's words, to be put into a sentence: without the marks that would change the order of the words around
+ * them.
+ */
 export const withoutTurns = (text: string) => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
 
 /** A text in which one can see them. */

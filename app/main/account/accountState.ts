@@ -125,7 +125,10 @@ export const createAccountState = ({
       pages.tell(IPC.Events.AuthState, { ...SIGNED_OUT, ...ASK_TO_ACT })
       debug('velmoAuth.signedOut', { reason })
     },
-    /** To be called before a request that costs credits. What it answers says whether there have been any since. */
+    /**
+     * To be called before a request that costs credits. The answer tells later whether the account has got credits
+     * since.
+     */
     watchCredits: () => {
       const isAsBefore = asOf(() => present)
       return () => !isAsBefore() && Number(balanceUsd()) > 0

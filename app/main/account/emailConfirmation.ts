@@ -56,7 +56,7 @@ export const createEmailConfirmation = ({
       const { welcome_url, user } = ConfirmedSchema.parse(answer.json)
       welcomePage.open(welcome_url, user?.user_email)
       const { ok } = await refreshAccount()
-      // The lock goes, also when nobody can say just now what else there is to know of the account.
+      // The page is unlocked even if the service cannot tell the rest of the account just now.
       if (!ok) await change(async () => state.noteConfirmed())
       return { ok: true } as const
     },

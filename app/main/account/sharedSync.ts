@@ -5,14 +5,14 @@ type Dependencies<Given extends unknown[], Result> = {
   signInsAndOuts: Pick<ChangeCount, 'read'>
 }
 
-/** Syncs of which one at a time is out. */
+/** Runs one sync at a time. */
 export const createSharedSync = <Given extends unknown[], Result>({
   syncOnce,
   signInsAndOuts,
 }: Dependencies<Given, Result>) => {
   let latest: { result: Promise<Result>; isSameAccount: () => boolean } | null = null
 
-  /** Whoever asks while one is out gets its result, unless somebody has signed in or out since it began. */
+  /** Whoever asks during a sync gets its result, unless somebody has signed in or out since it began. */
   const sync = (...given: Given) => {
     if (latest?.isSameAccount()) return latest.result
     const result = syncOnce(...given).finally(() => {
@@ -21,7 +21,7 @@ export const createSharedSync = <Given extends unknown[], Result>({
     latest = { result, isSameAccount: asOf(signInsAndOuts.read) }
     return result
   }
-  /** For whoever looks for what has just been saved: one that is out already may know nothing of it. */
+  /** Begins another sync after the present one, which may know nothing of what has just been saved. */
   const syncAnew = async (...given: Given) => {
     if (latest?.isSameAccount()) await latest.result.catch(() => {})
     return sync(...given)

@@ -5,8 +5,8 @@ import { roundHalfUp } from '../screen/roundHalfUp'
 
 type Standard = Size & { mostPixels?: number }
 /**
- * Clicks hit best on pictures of about these widths. Anthropic refuses those of more than 5 MB, which a picture of more
- * pixels may have, as that of an upright screen.
+ * Clicks hit best on pictures of about these widths. Anthropic refuses pictures of more than 5 MB, as one of an upright
+ * screen could be without a limit to its pixels.
  */
 export const ANTHROPIC_DISPLAY: Standard = { width: 1280, height: 800, mostPixels: 1280 * 1024 }
 export const STANDARD_DISPLAY = { width: 1440, height: 900 }

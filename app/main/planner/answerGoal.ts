@@ -113,8 +113,8 @@ const wordsOfUser = (
   { goal, warehouse, invokedTaskId, amendments = [], revisionContext }: Goal,
 ) => {
   const said = messages.filter(isByUser).map(({ text }) => text)
-  // A new goal may not be in the chat yet. That of a task may be another account's, and that of a plan which is being
-  // changed may have been found on the screen.
+  // A new goal may not be in the chat yet. But another account may have written that of a task, and the goal of a plan
+  // that is being changed may have been found on the screen.
   const isOwnGoal = !revisionContext && !invokedTaskId && !warehouse.scheduledTaskId
   return [...said, ...(isOwnGoal ? [goal] : []), ...amendments]
 }

@@ -51,8 +51,8 @@ export interface Platform {
   /** Whether the field that has the keyboard shows what is typed. Null where nobody tells. Missing where nobody can. */
   showsTyping?(): Promise<boolean | null>
   /**
-   * Whether an open menu gets all that is typed, whichever window is in front. Answers once no key is down, with which a
-   * posted one would be another chord. Missing where no menu does that.
+   * Whether an open menu gets all that is typed, whichever window is in front. Answers only once no key is down, which
+   * would make a chord of a posted one. Missing where no menu does that.
    */
   isMenuOpen?(): Promise<boolean>
   /** Fails where the library for it is missing. */

@@ -43,8 +43,8 @@ export const readBody = async (chunks: Chunks) => {
 }
 
 /**
- * Sends a request and gives what `read` makes of its answer. What that leaves unread is never waited for. Nothing else
- * in the main process sends any.
+ * Sends a request and gives what `read` makes of its answer. What that leaves unread is never waited for. All requests
+ * of the main process go through here.
  */
 export const send = async <Content>(
   url: string,
@@ -98,7 +98,7 @@ export const isSendable = (url: string, headers: HeaderTexts) => {
 /** The address of a request as it may be logged. */
 export const withoutLogin = (url: string) => url.replace(/^([^/]*\/\/).*@/, '$1')
 
-/** The address of a page as it may be logged: its query may hold a code, and a page that is its own address anything. */
+/** The address of a page as it may be logged: its query may hold a code, and a `data:` address the whole page. */
 export const loggedPage = (url: string) =>
   url.startsWith('data:') ? 'data:' : withoutLogin(url.replace(/[?#].*$/s, ''))
 

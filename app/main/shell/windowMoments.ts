@@ -16,7 +16,7 @@ type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
 }
 export type WindowMoments = ReturnType<typeof createWindowMoments>
 
-/** Waits for the moment at which a window may come that the user has not opened just now. */
+/** Waits until a window may come that the user has not opened just now. */
 export const createWindowMoments = ({
   windowList,
   isOwnProcess,
@@ -26,8 +26,8 @@ export const createWindowMoments = ({
 }: Dependencies) => {
   const { nativeActiveWindow, isOwnWindow } = createWindowList({ windowList, isOwnProcess })
   /**
-   * For a window that comes by itself. It waits until mouse and keyboard rest, and no agent has them, and answers false
-   * once the window is not wanted any more. The program may end meanwhile.
+   * For a window that comes by itself: waits until mouse and keyboard rest, and no agent has them. Answers false once
+   * the window is not wanted any more. This keeps no program from ending.
    */
   const forUnasked = async (isWanted = () => true) => {
     while (isWanted()) {
@@ -38,8 +38,8 @@ export const createWindowMoments = ({
   }
 
   /**
-   * For a window for which the user has asked some time ago. Whoever waits for it is in the program, or in the browser to
-   * which it has sent them, and anybody else is at work.
+   * For a window that the user has asked for some time ago. They may be waiting for it in the program, or in the
+   * browser to which it has sent them. In any other program they are at work, and it comes as if unasked.
    */
   const forAwaited = async () => {
     const front = await nativeActiveWindow()

@@ -29,7 +29,7 @@ export const drawable = (text: string) => {
   return drawn.length < MOST_LETTERS ? drawn : withBlanks(drawn)
 }
 
-/** The main process, of whose texts each can be drawn, whoever wrote it. A page hears of all that it shows from here. */
+/** The page's way to the main process, from which all that it shows comes, with every text made safe to draw. */
 export const withDrawableTexts = ({ invoke, on }: DesktopAgent): DesktopAgent => ({
   invoke: async (...request) => changeTexts(await invoke(...request), drawable),
   on: (channel, listener) => on(channel, (payload) => listener(changeTexts(payload, drawable))),

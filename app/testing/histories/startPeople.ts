@@ -81,10 +81,7 @@ export const startPeople = ({
     }
   }
 
-  /**
-   * One does one thing after another, and nothing within a step that the program does in one go. What the program makes
-   * of it comes when it comes.
-   */
+  /** People do one thing after another, and nothing in the middle of what the program does in one go. */
   let lastDeed: Promise<unknown> = Promise.resolve()
   const byHand = <Result>(deed: () => Result | Promise<Result>) => {
     const done = lastDeed.then(() => setImmediate()).then(deed)

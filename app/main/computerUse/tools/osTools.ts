@@ -100,7 +100,7 @@ export const describeFunctionCall = (name: string, { type, ...given }: InputActi
 
 type Operated = Extract<OperationResult, { ok: true }>
 type Launched = Operated['verify']
-/** What the system calls the application that is in front as it should be. A model that looks may name it otherwise. */
+/** The system's name for the application, once it is in front. A model that looks may call it something else. */
 export const nameInFront = (launched: Launched) =>
   launched?.matched && launched.method === 'native' ? launched.frontmostApp : null
 

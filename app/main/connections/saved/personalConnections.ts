@@ -48,9 +48,9 @@ export const createPersonalConnections = ({
     })
   }
   /**
-   * Whether a connection is as its user has saved it. Otherwise what it says of itself counts for nothing: somebody may
-   * have written into the file that to delete all is to read. Without a keyring nobody can tell, and the user is not to
-   * be asked about each look after each start.
+   * Whether a connection is as its user has saved it. Otherwise nothing counts that it says of itself: somebody may
+   * have written into the file that a deletion only reads. Without a keyring nobody can tell, and it counts as saved,
+   * or the user would be asked about each look after each start.
    */
   const isAsSaved = async (owner: string, id: string) => {
     const { apis, mcpServers, seals: made = {} } = await file.read(owner)

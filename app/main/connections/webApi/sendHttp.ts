@@ -79,15 +79,16 @@ const follow = async (
 const AFTER_DEED = [302, 303]
 
 /**
- * Whether a redirect leads to what has become of the request, as to the list that it has changed. Sent there again, a new
- * entry would be added twice, and a DELETE of one would be for the whole list.
+ * Whether a redirect leads to the outcome of a request, such as the list that it has changed. If the request were sent
+ * again to there, a new entry would be added twice, and a deletion would be of the whole list.
  */
 const showsOutcome = (status: number, from: URL, to: URL) =>
   status === 303 || (status === 302 && isListOf(to.pathname, from.pathname))
 
 /**
- * Whether a path is that of the list which another one adds to, or is an entry of. The start page is none: many services
- * send there whoever has to sign in. A path without its end slash is where the same thing has moved.
+ * Whether a path is that of a list, and the other one adds to it or is an entry of it. The start page is no list: many
+ * services send there whoever has to sign in. Nor is the same path without its end slash, to which a list may have
+ * moved.
  */
 const isListOf = (list: string, path: string) => {
   const start = `${withoutEndSlashes(list)}/`

@@ -79,8 +79,8 @@ export const createResolveInputActions = (dependencies: Dependencies) => {
       const { ok, absent, error } = focused
       return { ok, ...(!absent && { isBehind: true as const }), error }
     }
-    // The model should see all of the window. Without one, that of another application would come to the front, and in
-    // the place of a toolbox what that is for.
+    // The model should see all of the window. Where there is none, another application's would come to the front, and
+    // in place of a toolbox the window that it belongs to.
     if (!focused.noWindow && !focused.isToolbox) await windows.maximizeForegroundApp()
     await input.wait(Math.min(afterMs, LONGEST_AFTER_MS))
     return { ok: true as const, note: focusWindowNote(appOrTitle, focused) }

@@ -6,7 +6,9 @@ import type { HookMessage, KeepCopied } from './inputHookProcess'
 
 /** The main process waits less than this for the start. */
 const DEADLINE_MS = 5000
-/** No event takes longer to get here. One that seems to comes from another computer's display, with a clock of its own. */
+/**
+ * No event takes longer to get here. One that seems older comes from another computer's display, with its own clock.
+ */
 const LATEST_MS = 10_000
 
 const startHook = async () => {

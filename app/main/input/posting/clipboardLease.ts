@@ -7,8 +7,8 @@ const SETTLE_MS = 60
 /** Most pages have read the clipboard by then, and the next text can take its place. */
 const USUAL_READ_MS = 500
 /**
- * Pages that are busy for half a second with each key have read it by then. Sooner, they would paste what the user
- * had copied.
+ * By then even a page that is busy for half a second with each key has read the text. Any sooner, it would paste what
+ * the user had copied.
  */
 const LATEST_READ_MS = 1500
 /** A program that hangs asks for the text when it goes on, and is waited for while nobody else misses the clipboard. */

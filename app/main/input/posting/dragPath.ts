@@ -16,8 +16,8 @@ export const densifyDragPath = (points: Point[], maxStepPx: number): Point[] =>
   })
 
 /**
- * The motions of a hand that holds something over its target. Chromium drops it, or does not, by what the page
- * said to an earlier motion.
+ * The motions of a hand that holds something over its target. Whether Chromium drops it there depends on what the page
+ * has answered to an earlier motion.
  */
 export const trembleAt = ({ x, y }: Point): Point[] => {
   const aside = { x: x > 0 ? x - 1 : x + 1, y }

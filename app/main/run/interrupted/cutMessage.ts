@@ -1,9 +1,9 @@
 import type { Conversation } from '../../../shared/records/conversation'
 
 /**
- * The last message of a chat, if the program ended before what was to come of it: an answer to the user, or a card that
- * Velmo had announced. A plan that still runs or waits is an answer, and so is what was remembered since: the user may
- * have stopped it. What was remembered before they were asked whether to go on is none.
+ * The last message of a chat, if the program ended before the user had an answer to it, or saw the card that it
+ * announces. A plan that still runs or waits is an answer, and so is what the chat has remembered since: the user may
+ * have stopped it. What it had remembered before they were asked whether to go on does not count.
  */
 export const cutMessage = (
   { messages, memory, plan, askedAt = 0 }: Conversation,

@@ -37,8 +37,8 @@ export const dateInZone = (instant: number | Date, timezone?: string | null) =>
 const offsetAt = (time: number, zone: string) => clockAt(time, zone) - time
 
 /**
- * Answers when the clocks show something on a day, which is told by its midnight as a clock in UTC would show it.
- * What they show twice counts the first time. What they skip comes as long after the change as it would have come
+ * For a day, given by its midnight in UTC: answers when the clocks of a zone show what one in UTC shows at a given
+ * time. What they show twice counts the first time. What they skip comes as long after the change as it would have come
  * without one.
  */
 export const clocksOfDay = (day: number, zone: string) => {

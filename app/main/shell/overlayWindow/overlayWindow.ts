@@ -32,8 +32,8 @@ type Dependencies = Pick<Platform, 'app' | 'BrowserWindow' | 'screen'> &
 export type OverlayController = ReturnType<typeof createOverlayController>
 
 /**
- * The small window above all others that shows what a run does while the other windows are out of sight. Where it
- * is, the run works. Clicks go through it whenever the agent may act, which does not see it.
+ * The small window above all others that shows what a run does while the other windows are out of sight. The run works
+ * on the display where this window is. While the agent may act, clicks go through it, and the agent does not see it.
  */
 export const createOverlayController = ({
   app,

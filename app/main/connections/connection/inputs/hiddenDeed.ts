@@ -15,8 +15,8 @@ const isPlainDeletion = (name: string, value: unknown) =>
   /^method$/i.test(name) && /^delete$/i.test(String(value))
 
 /**
- * Whether it is an argument that makes a call a deletion, say. Whoever has allowed the operation has not allowed that,
- * unless its definition fills the argument.
+ * Whether an argument makes something else of a call, such as a deletion. Whoever has allowed the operation has not
+ * allowed that, unless its definition fills the argument.
  */
 export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema) => {
   if (!('method' in operation)) return false

@@ -42,8 +42,8 @@ type Inputs = Pick<DocumentedOperation, 'parameters' | 'body'>
 type Schemas = { schema?: unknown; content: Record<string, unknown> }
 
 /**
- * What an operation is given, with all that its schemas refer to. These are read when somebody asks for one: a document
- * may have a thousand operations that refer to much of it, of which a run calls a few.
+ * What an operation takes, with all that its schemas refer to. That is only worked out when somebody reads it: a
+ * document may have a thousand operations, of which a run calls a few.
  */
 const inputsIn = (spec: unknown, { parameters, body }: Inputs): Inputs => {
   let known: Schemas[] | null = null

@@ -65,8 +65,8 @@ const saidIn = (refusal: string) => {
 
 /**
  * Whether a server has not looked at a request, since it has forgotten the session. It should answer 404 then, but many
- * that have restarted answer 400 and say so. With the same codes some refuse what a tool was asked for, which must not
- * be sent again.
+ * that have restarted answer 400 and say so. Others refuse with the same codes what a tool was asked for, and that must
+ * not be sent again.
  */
 const isSessionGone = ({ res, refusal }: Reply, id: number) => {
   const isAnswer = asRecord(parseAnswer(refusal)).id === id

@@ -2,8 +2,8 @@ import type { McpError } from '../mcpClient/mcpError'
 import { parseChallenge } from './discovery'
 
 /**
- * What a sign-in has to allow, after a server has refused a call since this scope is too narrow for it. Null where that
- * is not why, or where the server has refused what it asks for.
+ * The scope for another sign-in, after a server has refused a call because this one is too narrow. Null where that is
+ * not why, or where this one already has all that the server asks for.
  */
 export const furtherScope = (
   { status, challenge }: Pick<McpError, 'status' | 'challenge'>,

@@ -3,8 +3,8 @@ import { basename, dirname, join } from 'node:path'
 import { asRead } from '../../../../shared/asRead'
 
 /**
- * Where a file is whose name a model has read on the screen. Names from a Mac have their accents apart from the letters,
- * and those of its screenshots a narrow blank.
+ * Finds a file by its name as a model has read it on the screen, where some letters look alike: names from a Mac may
+ * hold an accent apart from its letter, and those of its screenshots a narrow blank.
  */
 export const findAsRead = async (path: string): Promise<string | null> => {
   const error = await access(path).then(

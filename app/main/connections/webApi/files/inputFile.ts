@@ -46,15 +46,16 @@ export const inputFile = async (
     }
     if (!read) return { path, size }
     const bytes = await readFile(path)
-    // The user was told the size. What Linux shows of a running program, be it this one and its keys, says that it has none.
+    // The user was told the size. Files in which Linux shows a running program, be it this one with its keys, say that
+    // they are empty.
     if (bytes.length === size) return { path, size, bytes }
   } catch {}
   return { error: `${given} cannot be read` }
 }
 
 /**
- * Windows tells every computer that a path names who the user is, with what their password can be found out from. So none
- * is asked for a file before the user has seen its name.
+ * Windows signs the user in to any computer that a path names, and from that their password can be found out. So no
+ * file there is looked for before the user has seen its name.
  */
 const isOnOtherComputer = (path: string) => process.platform === 'win32' && /^[\\/]{2}/.test(path)
 

@@ -4,7 +4,10 @@ import { promisify } from 'node:util'
 
 /** A program that hangs does not even say what it has. */
 const KINDS_TIMEOUT_MS = 2000
-/** Some programs make a picture of what was copied only now, which takes seconds for a large photo. All kinds share it. */
+/**
+ * For all kinds together. Some programs only make a picture once it is asked for, which takes seconds for a large
+ * photo.
+ */
 const CONTENTS_TIMEOUT_MS = 10_000
 const MOST_BYTES = 100_000_000
 

@@ -4,8 +4,8 @@ import { programFile } from '../programFile'
 import { ask, askAtoms } from '../x11/xServer'
 
 /**
- * Tells who may read a secret that is meant for this window: the window itself, while it is in front. It asks through
- * another one, which is known by its program. Where nobody knows that, any may ask.
+ * Tells who may read a secret that is meant for this window: only its own program, and only while the window is in
+ * front. Where nobody knows the program, any may.
  */
 export const createSecretReader = async (X: XClient, root: number, window: number) => {
   const atoms = await askAtoms(X, ['_NET_ACTIVE_WINDOW'])
