@@ -53,7 +53,7 @@ export const announce = (text: string) => {
   waiting.push(text)
   tellWaiting()
 }
-/** Tells them what goes on. Whoever is away need not hear later what is over by then. */
+/** Tells screen readers what goes on now. Whoever is away need not hear it later, when it is over. */
 export const announcePassing = (text: string) => {
   if (isHeard()) announce(text)
 }

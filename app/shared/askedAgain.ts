@@ -1,7 +1,7 @@
 import { joinGiven } from './joinGiven'
 import type { AgentStep, AgentStepResult, AskingResult } from './records/agentStep'
 
-/** The question again whose answer has come to nothing. Null where it has come to something. */
+/** The question to ask again, since its answer has come to nothing. Null where it has come to something. */
 export const askedAgain = (
   asked: AskingResult,
   answer: AgentStep,

@@ -23,6 +23,6 @@ export const withoutTags = (text: string) =>
  */
 export const withoutTurns = (text: string) => text.replace(/[\u202A-\u202E\u2066-\u2069]/g, '')
 
-/** A text in which one can see them. */
+/** Makes the hidden characters of a text visible. */
 export const showHidden = (text: string) =>
   text.replace(HIDDEN, (sign) => `‹U+${sign.codePointAt(0)?.toString(16).toUpperCase()}›`)

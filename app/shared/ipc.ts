@@ -56,7 +56,7 @@ export type DesktopAgent = {
 
 export type ShownSettings = SettingsState & { isPackaged: boolean; appVersion: string }
 
-/** With what the user is asked in the chat. Whether they want its plan, the plan itself says. */
+/** A chat with what its user is asked there. Whether they are asked about its plan, the plan itself says. */
 export type ShownChat = Conversation & { asks?: AskingResult }
 
 /** The version is that of an update that has downloaded, or null without one. */

@@ -6,7 +6,7 @@ export const PROVIDER_ADDRESSES = {
 }
 export type AddressSetting = keyof typeof PROVIDER_ADDRESSES
 
-/** Where a provider is reached by these settings, of which an empty one stands for the usual address. */
+/** Where a provider is reached with these settings. An empty address stands for the usual one. */
 export const addressIn = (
   settings: Partial<Record<AddressSetting, string>>,
   setting: AddressSetting,

@@ -31,7 +31,7 @@ export const unlessLeftBehind = async <Result>(
 
 type Parts = Pick<Run, 'chat' | 'models'> & { desk: Partial<Run['desk']> }
 
-/** What work that is over hears of the turns, whoever has the desktop by then. */
+/** The turn as work that is over sees it: nobody's, whoever has the desktop by then. */
 const NOBODYS_TURN = {
   state: () => 'idle',
   abortReason: () => 'idle',

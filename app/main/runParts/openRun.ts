@@ -14,7 +14,7 @@ type Dependencies = Pick<Run, 'desk' | 'emitStatus' | 'debug'> & {
 }
 export type OpenRun = ReturnType<typeof createOpenRun>
 
-/** Gathers what the agent works with in one chat, for whom the chat belongs to. */
+/** Gathers what the agent works with in one chat, for the owner of the chat. */
 export const createOpenRun =
   ({ desk, models, chats, openUser, settings, reports, emitStatus, debug }: Dependencies) =>
   async (conversationId: string): Promise<Run> => {

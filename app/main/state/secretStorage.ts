@@ -51,7 +51,7 @@ export const createSecretStorage = ({ safeStorage }: Dependencies) => {
     },
     /** Whether nothing can be read until the user has unlocked it. */
     isLocked,
-    /** Lets the user do so, where that takes them. Fails if they do not. */
+    /** Lets the user unlock it, where it is locked. Fails if they do not. */
     unlock: async () => {
       if (isAvailable()) await safeStorage.unlock?.()
     },

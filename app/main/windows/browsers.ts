@@ -16,7 +16,7 @@ export type BrowserEntry = {
   win: string | null
   /** What most distributions call its program. */
   linux: string | null
-  /** Its other names, of which the first that is installed is used where that one is not. */
+  /** Other names of its program, looked for in this order. */
   linuxToo?: string[]
 }
 export const BROWSERS: BrowserEntry[] = [

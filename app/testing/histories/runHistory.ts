@@ -17,7 +17,7 @@ export const PROBLEM = 'PROBLEM'
 const GIVE_BACK_MS = 600_000
 /** Most histories have about as many moments. */
 const MOMENTS = 120
-/** So many histories have one in which whoever has a key of their own does without computer use. */
+/** In one of so many histories, whoever has a key of their own does without computer use. */
 const WITHOUT_COMPUTER_USE_EVERY = 4
 
 /** What each program calls when it begins to watch mouse and keyboard, by the path of what it would start for that. */

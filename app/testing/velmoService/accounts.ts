@@ -7,7 +7,7 @@ export type Account = {
   email: string
   password: string
   isConfirmed: boolean
-  /** Confirms the e-mail, to which it was sent. */
+  /** Was sent to the e-mail address, and confirms it. */
   confirmationCode: string
   wrongCodes: number
   codeResentAt: number

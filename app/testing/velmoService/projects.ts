@@ -15,7 +15,7 @@ export type Project = {
   /** The owner's e-mail. */
   owner: string
   isPublic: boolean
-  /** What those may do with whom it is shared, by their e-mails. */
+  /** The roles of those with whom it is shared, by their e-mails. */
   roles: Partial<Record<string, Role>>
   /** The e-mails of those who do not want it. */
   blockedBy: string[]

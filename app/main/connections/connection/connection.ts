@@ -5,7 +5,7 @@ import type { ToolOperation } from './operations/toolOperations'
 /** A web API or an MCP server that the agent can call, with all that a call needs to know. */
 export type Connection = ApiConnection | McpConnection
 
-/** A connection of whose operations perhaps no more is known than the summaries in the projects cache. */
+/** A connection of whose operations only the summaries in the projects cache may be known. */
 export type ListedConnection = ApiConnection<OperationSummary> | McpConnection<OperationSummary>
 
 export type ApiConnection<Operation extends OperationSummary = ApiOperation> = ConnectionBase & {

@@ -135,7 +135,7 @@ type Announced = Pick<Decided, 'plan' | 'lastClick'> & {
   /** What the user reads of it under the step. */
   line?: StepActivity
 }
-/** Does what is told under the step already, and tells there what came of it. */
+/** Does what the line under the step announces, and says there what came of it. */
 export const executeActions = async (
   run: FallbackRun,
   { plan, actions, line, lastClick }: Announced,

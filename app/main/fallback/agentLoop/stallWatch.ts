@@ -50,7 +50,7 @@ export const createStallWatch = () => {
   }
 }
 
-/** Tells by which calls are equal. Null where there is none, and for what may be done over and over. */
+/** A text that is the same for equal calls. Null without a call, and for what may be done over and over. */
 export const actionSignature = ({ toolCall }: Pick<ToolTurn, 'toolCall'>) =>
   toolCall?.name && !isRepeatable(toolCall.name)
     ? `${toolCall.name}:${JSON.stringify(toolCall.args ?? {})}`

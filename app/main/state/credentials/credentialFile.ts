@@ -12,9 +12,9 @@ const STORE_VERSION = 2
 export type SecretBox = {
   encrypt: (text: string) => string
   decrypt: (hex: string) => string
-  /** Lets the user unlock what that takes. To be awaited before a new secret is encrypted. */
+  /** Lets the user unlock the keyring, where it is locked. To be awaited before a new secret is encrypted. */
   unlock?: () => Promise<void>
-  /** Whether the system has what it takes, be it locked or not. */
+  /** Whether the system can encrypt at all, be its keyring locked or not. */
   isAvailable?: () => boolean
 }
 
@@ -36,7 +36,10 @@ export type CredentialFile = ReturnType<typeof createCredentialFile>
 
 /** What a value is for. That lies within the ciphertext, since anybody can write into the file. */
 export type Allowed = {
-  /** The id of the login whose password it is. In another entry, it would go into the windows of that. */
+  /**
+   * The id of the login that the password belongs to. Copied into another entry, it would be typed into the windows of
+   * that one.
+   */
   login?: string
   /** The hosts that a key may be sent to. */
   hosts?: string[]

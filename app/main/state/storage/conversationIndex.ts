@@ -11,7 +11,7 @@ import { parseWhole } from '../files/keptCopies'
 import { entryOf, isChatFile, isConversation } from './conversationRules'
 
 export type IndexEntry = ConversationEntry & {
-  /** When the chat's file was written in which a start of the program has found no run to close or report. */
+  /** When the chat's file was written, if a start of the program has since found no run in it to close or report. */
   settledAt?: number
 }
 type Index = { conversations: IndexEntry[] }

@@ -84,7 +84,7 @@ const TELLING = {
 
 const WORK = ['click', 'api', 'approve', 'type', 'mark3'] as const
 const DOUBT = { id: 'sc_1', code: 'malicious', message: 'Is this yours?' }
-/** What is done on the screen says for which state of it. */
+/** What it does on the screen says which state of the screen it is for. */
 const answerWith = (next: (typeof WORK)[number], touches: number): Reply => {
   if (next === 'click') return { actions: [{ type: 'click', button: 'left', x: touches, y: 2 }] }
   return next === 'type' ? { actions: [{ type: 'type', text: String(touches) }] } : ANSWERS[next]

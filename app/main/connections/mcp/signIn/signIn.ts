@@ -117,7 +117,7 @@ const signInPage = (
   return page.href
 }
 
-/** Whether the user would find an error there, of which most services tell nobody else. Some let only browsers in. */
+/** Whether the page would show the user an error, which most services tell nobody else. Some let only browsers in. */
 const isRefused = async (page: string) => {
   const request = { headers: { accept: 'text/html' }, timeoutMs: REQUEST_TIMEOUT_MS }
   const res = await send(page, request, (res) => res).catch(() => null)

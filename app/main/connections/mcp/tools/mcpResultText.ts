@@ -5,7 +5,7 @@ import { answerText, MAX_RESULT_CHARS } from '../../forModels/answerText'
 /** What a model is told of the result of a tool, which may hold anything at any place. */
 export const mcpResultText = (label: string, result: unknown, keys: string[] = []) => {
   const { content, structuredContent, isError } = asRecord(result)
-  // Of more pieces than characters nobody would see the last ones.
+  // No result shows more pieces than it may have characters.
   const pieces = Array.isArray(content) ? content.slice(0, 2 * MAX_RESULT_CHARS).map(pieceText) : []
   if (pieces.length === 0 && isRecord(structuredContent)) {
     pieces.push(JSON.stringify(structuredContent))
