@@ -10,18 +10,18 @@ const tomorrow = await mkdtemp(join(tmpdir(), 'velmolink-tomorrow-'))
 afterAll(() => rm(tomorrow, { recursive: true, force: true }))
 
 /**
- * These are the same each time, so that a failure is the change's. `npm run histories` runs 1,000 others on all cores,
- * and with a seed behind it, tells that one. Their time hurries: while a busy computer holds one up for 20 ms, a second
- * passes in it. So each that goes wrong here is tried alone, too.
+ * These histories are the same each time, so that a failure comes from the change. `npm run histories` runs 1,000
+ * others on all cores, or the one whose seed stands behind it. Their time hurries: while a busy computer holds one up
+ * for 20 ms, a second passes in it. So each that goes wrong here is tried once more, alone.
  */
-test('whatever people do when: all is for who is there, on the newest picture, and no letter goes astray', async () => {
+test('whatever people do, the agent acts on the newest picture, for whoever is there, and no letter goes astray', async () => {
   const failed = await runHistories({ first: 1, count: 300, seconds: 60, tomorrow })
   const again = []
   for (const { seed } of failed) again.push(...(await runHistories({ first: seed, count: 1 })))
   expect(again).toEqual([])
 })
 
-test('a program that was killed in the middle of it leaves nothing behind that the next one does not end', async () => {
+test('a program that was killed leaves nothing behind that the next one does not end', async () => {
   const shares = Array.from({ length: 4 }, (_, at) => runNextDay(1 + 10 * at, 10))
   const again = []
   for (const failed of await Promise.all(shares)) {

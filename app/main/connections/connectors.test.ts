@@ -119,7 +119,7 @@ test('a run gets all operations that it may call, but those that the user wants 
   expect(asked).toHaveLength(2)
 })
 
-test('a run calls what its user has changed meanwhile as it is by now, and nothing that is unticked or gone', async () => {
+test('a run calls a connection as its user has changed it meanwhile, and none that is unticked or gone', async () => {
   const { forRun, stillThere, savePersonalApi, removePersonal, todo, notes } = await open()
   const begun = await forRun(chat)
   const tasks = {

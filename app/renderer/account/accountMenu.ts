@@ -24,7 +24,7 @@ export const createAccountMenu = ({ state, accountActs }: Dependencies) => {
     const error = await accountActs.signOut()
     if (error && !tellOnPage(state, error)) state.error.value = { text: error }
   }
-  const item = (id: string, label: string, act: () => void, opensSite = false) => {
+  const item = (id: string, label: string, act: () => void, { opensSite = false } = {}) => {
     const onClick = () => {
       accountMenu.hidePopover()
       act()
@@ -67,8 +67,8 @@ export const createAccountMenu = ({ state, accountActs }: Dependencies) => {
         ${balance ? credits(balance, percent) : nothing}
         ${note ? html`<p class="menu-item small muted" id="velmoBalanceNote">${note}</p>` : nothing}
         ${signedIn ? item('velmoBuyCreditsBtn', 'Add credits', accountActs.addCredits) : nothing}
-        ${item('accountManageBtn', 'Manage account', accountActs.manage, true)}
-        ${item('accountHistoryBtn', 'Run history', accountActs.showHistory, true)}
+        ${item('accountManageBtn', 'Manage account', accountActs.manage, { opensSite: true })}
+        ${item('accountHistoryBtn', 'Run history', accountActs.showHistory, { opensSite: true })}
         ${signedIn ? item('velmoSignOutBtn', 'Sign out', signOut) : nothing}`,
       accountMenu,
     )

@@ -73,7 +73,7 @@ test('in a source checkout the permissions are those of the runtime', () => {
   expect([settingsName, hintSteps.length]).toEqual(['VelmoLink', 6])
 })
 
-test('with mouse and keyboard the user is asked for the windows of others, before a run needs them', () => {
+test('whoever allows mouse and keyboard is asked for other programs’ windows too, before a run needs them', () => {
   const { permissions, asked, commands } = start()
   expect(permissions.requestAccessibility()).toMatchObject({ granted: false })
   expect(asked).toEqual([['prompt']])

@@ -147,7 +147,7 @@ test.each([
   expect(await isOpen()).toBe(false)
 })
 
-test('accelerators work while it is closed, on foreign keyboards too, and only those of the enabled', async () => {
+test('accelerators of enabled items work while the menu is closed, on foreign keyboards too', async () => {
   await desktop.ask('setxkbmap', 'us,ru')
   await press('ctrl+s', 'ctrl+o', 'ctrl+n', 'ctrl+comma', 'ctrl+Cyrillic_te')
   await waitUntil('three commands', () => clicks.length === 3)
