@@ -16,7 +16,7 @@ export type PointerInput = {
   moveMouse(x: number, y: number): Promise<void>
   /** Fails once the agent's turn has ended. */
   wait(ms: number): Promise<void>
-  /** Missing, as null, where nobody can tell. */
+  /** Null, or missing, where nobody can tell. */
   getMousePos?(): Point | null
 }
 

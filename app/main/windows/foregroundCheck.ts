@@ -68,7 +68,10 @@ const isFiller = (word: string) =>
 export const meaningfulTokens = (text: MaybeText) =>
   wordsOf(text).filter((word) => !NOISE_WORDS.includes(word))
 
-/** One name for all that an application is called, empty for a text that names none, and the makers that it tells. */
+/**
+ * One name for an application, whatever it is called, and the makers that the text names. The name is empty where there
+ * is none.
+ */
 const applicationIn = (text: MaybeText) => {
   const words = meaningfulTokens(text)
   const own = without(words, (word) => VERSIONS.includes(word) || /^\d+$/.test(word))
@@ -90,8 +93,8 @@ const without = (words: string[], isMinor: (word: string) => boolean) => {
 export const isSameApplication = (one: MaybeText, other: MaybeText) => {
   const [first, second] = [applicationIn(one), applicationIn(other)]
   if (first.name === '' || first.name !== second.name) return false
-  const tellBoth = first.makers.length > 0 && second.makers.length > 0
-  return !tellBoth || first.makers.some((maker) => second.makers.includes(maker))
+  const haveBothMakers = first.makers.length > 0 && second.makers.length > 0
+  return !haveBothMakers || first.makers.some((maker) => second.makers.includes(maker))
 }
 
 /** Whether a longer name or a title holds all words of this one. That much is enough only to look for something. */

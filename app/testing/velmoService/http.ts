@@ -1,6 +1,7 @@
 import type { IncomingHttpHeaders, IncomingMessage, ServerResponse } from 'node:http'
 import { text } from 'node:stream/consumers'
 import { asRecord } from '../../shared/isRecord'
+import { orNull } from '../../shared/orNull'
 import type { Json } from '../modelService/request'
 
 export type ServiceRequest = {
@@ -28,13 +29,7 @@ export const readServiceRequest = async (incoming: IncomingMessage): Promise<Ser
   const body = isForm ? Object.fromEntries(new URLSearchParams(content)) : parse(content)
   return { method, path: pathname, query: Object.fromEntries(searchParams), headers, body }
 }
-const parse = (content: string) => {
-  try {
-    return asRecord(JSON.parse(content))
-  } catch {
-    return {}
-  }
-}
+const parse = (content: string) => asRecord(orNull(() => JSON.parse(content)))
 
 export const readCookie = ({ headers }: Pick<ServiceRequest, 'headers'>, name: string) =>
   headers.cookie

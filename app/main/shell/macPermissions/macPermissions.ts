@@ -16,7 +16,7 @@ const SETTINGS_ADDRESSES = [
 
 /** Needs the permission to place windows, for which the system asks when somebody first uses it. */
 const USE_SYSTEM_EVENTS = ['-e', 'tell application "System Events" to count processes']
-/** The question goes away with who has asked it. */
+/** The system takes its question away when the process that has asked it ends. */
 const ANSWER_MS = 5 * 60_000
 
 type Dependencies = Pick<Platform, 'app' | 'shell' | 'screen' | 'screenshots'> & {
