@@ -9,7 +9,7 @@ export type AccountProjects = {
   clear: () => Promise<unknown>
 }
 
-/** The account's schedules on this computer. They come and go in the same way. */
+/** The account's schedules on this computer, which come and go like its projects. */
 export type AccountSchedules = {
   sync: () => Promise<SyncOutcome & { rowCount?: number }>
   clear: () => Promise<unknown>

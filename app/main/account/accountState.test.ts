@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { startAccount } from '../../testing/account/startAccount'
 
-/** Each text that a small file has held, as a program finds it that starts after the end of this one. */
+/** What the small files have held, one text after the other. Each could be what the next start of the program finds. */
 const found: string[] = []
 vi.mock(import('../state/files/jsonFiles'), async (load) => {
   const files = await load()

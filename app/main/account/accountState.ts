@@ -7,7 +7,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { AccountProjects, AccountSchedules } from './accountCopies'
 
-/** Every account begins with asking before acting, and ends with it. */
+/** After each sign-in and each sign-out, the agent asks before it acts. */
 const ASK_TO_ACT = { autonomousMode: false } as const
 const SIGNED_OUT = { signedIn: false, email: '' } as const
 
@@ -20,7 +20,7 @@ type Dependencies = {
   onSchedulesChanged: () => void
   /** Hears that an account is not signed in any more. */
   onSignedOut: () => void
-  /** Hears that somebody else has signed in than before. */
+  /** Hears that another account has signed in than the last time. */
   onOtherAccount: () => void
   closeSiteWindows: () => void
   /** Holds the session of the site. */
@@ -43,9 +43,9 @@ export const createAccountState = ({
   partition,
   debug,
 }: Dependencies) => {
-  /** Whoever is signed in, as the service has described them last. */
+  /** The signed-in user, as the service described them last. */
   let present: VelmoUser | null = null
-  /** The e-mail of whoever has signed out last. */
+  /** The e-mail of the user who signed out last. */
   let lastEmail = ''
   const balanceUsd = () => present?.user_credit_balance_usd ?? null
 
@@ -60,7 +60,7 @@ export const createAccountState = ({
     })
   }
 
-  /** A step that fails must not keep the rest of an account here. */
+  /** Takes all steps, even after one has failed: nothing of an account may stay here. */
   const tryEach = async (steps: (() => unknown)[]) => {
     for (const step of steps) {
       try {
@@ -73,7 +73,7 @@ export const createAccountState = ({
   const forgetName = () =>
     tryEach([
       () => settings.setAccount('', { velmoAccountEmail: '', ...ASK_TO_ACT }),
-      // Not before the key is gone: a call that is made until then still has it.
+      // Noted only once the key is gone: a call that is made before still uses it.
       () => signInsAndOuts.note(),
     ])
   const forgetBelongings = () => {
@@ -120,7 +120,7 @@ export const createAccountState = ({
       lastEmail = settings.getNonSecret().velmoAccountEmail
       await forgetName()
       await forgetBelongings()
-      // Anybody may sign in next, and is to find no session of the site.
+      // Whoever signs in next must not find this account's session of the site.
       await tryEach([() => partition.clearStorageData()])
       pages.tell(IPC.Events.AuthState, { ...SIGNED_OUT, ...ASK_TO_ACT })
       debug('velmoAuth.signedOut', { reason })

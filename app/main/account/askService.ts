@@ -6,7 +6,7 @@ import { type CallApi, NOT_REACHED } from './serviceCall'
 type Dependencies = { callApi: CallApi; debug: Debug }
 export type AskService = ReturnType<typeof createAskService>
 
-/** Calls the service for something that its answer has to hold. An answer that broke off counts as none. */
+/** Calls the service, and checks that its answer holds what was asked for. An answer that broke off counts as none. */
 export const createAskService =
   ({ callApi, debug }: Dependencies) =>
   async <Content extends object>(
@@ -22,7 +22,7 @@ export const createAskService =
     return NOT_REACHED
   }
 
-// What the service leaves out counts as nothing. A default takes a tenth of the time that an error takes.
+// What the service leaves out counts as nothing. The defaults are for speed: `catch` alone takes ten times as long.
 export const text = z.string().default('').catch('')
 export const textOrNull = z.string().nullable().default(null).catch(null)
 export const count = z.number().default(0).catch(0)

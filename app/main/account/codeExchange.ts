@@ -40,7 +40,7 @@ export const createCodeExchange = ({
   const noteFailure = (error: unknown) => {
     debug('velmoAuth.exchangeFailed', summarizeError(error))
   }
-  /** The service takes each code once, so it leaves the cookies before it is sent. */
+  /** Takes the code out of the cookies before it is sent, since the service accepts each code only once. */
   const takeCode = async (base: string) => {
     const url = base + EXCHANGE_ROUTE
     const [cookie] = await cookies.get({ url, name: DESKTOP_CODE_COOKIE })
@@ -60,7 +60,7 @@ export const createCodeExchange = ({
       },
     })
 
-  /** A key that is not kept would otherwise stay good for ever. */
+  /** Revokes a key that is not kept, which would otherwise stay good for ever. */
   const withdraw = (base: string, apiKey: string) => {
     const request = { base, headers: bearer(apiKey), method: 'POST', route: REVOKE_ROUTE } as const
     sendToService(request).catch(noteFailure)
@@ -92,7 +92,7 @@ export const createCodeExchange = ({
       withdraw(base, api_key)
       return failed(summarizeError(error).message)
     }
-    // An account whose e-mail is yet to be confirmed gets the page after that.
+    // An account gets the page only once its e-mail is confirmed.
     if (user.user_email_verified !== false) welcomePage.open(welcome_url, user.user_email)
     startSyncs()
     return { ok: true, user } as const

@@ -27,7 +27,7 @@ type Dependencies = {
   refreshAccount: SignedInAccount['refreshAccount']
 }
 
-/** An account shows with a code that its e-mail address is the user's own. */
+/** Confirms with a code that the e-mail address of an account is its user's own. */
 export const createEmailConfirmation = ({
   callApi,
   changes,

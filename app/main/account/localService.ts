@@ -13,7 +13,7 @@ export const PORT_TAKEN = `Another program answers at ${LOCAL_SITE}, where Velmo
 export const NO_LOCAL_SERVICE =
   'No VelmoLink service answers on this computer. Start it with "npm run service" in another terminal, then try again.'
 
-/** Whether something answers there that does not ask for an account's key, as the service would. */
+/** Whether another program answers there: the service would ask for an account's key. */
 export const isOtherServer = (address: string) =>
   exchange(`${address}/api/me`, { method: 'GET', headers: {}, timeoutMs: ANSWER_MS }).then(
     ({ res }) => res.status !== 401,

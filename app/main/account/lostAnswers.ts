@@ -9,13 +9,13 @@ type Attempt<Made> = {
   underReview?: ServiceFailure
 }
 
-/** Whether the service may have done what it was asked for all the same. */
+/** Whether the service may have done what it was asked for, although nobody has heard its answer. */
 export const isAnswerLost = ({ transport, status }: ServiceFailure) =>
   transport || (status !== undefined && mayBeDone(status))
 
 /**
- * Makes what must not be there twice. The service may have made it although its answer was lost, so whoever asks again
- * for the same has it looked for first.
+ * Has the service make things that must not be there twice. If its answer was lost, it may have made the thing all the
+ * same. So when the same is asked for again, that is looked for first.
  */
 export const createLostAnswers = () => {
   /** What was asked for, as text. */

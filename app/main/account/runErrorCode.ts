@@ -9,6 +9,6 @@ const CONDITIONS: Partial<Record<number, AccountCondition>> = {
   403: 'velmo_unverified',
 }
 
-/** What about the account has ended a run that asked the hosted models. */
+/** Why a run with the hosted models has ended, where that is about the account. */
 export const velmoRunErrorCode = (error: unknown) =>
   isModelError(error) && error.kind === 'api' ? (CONDITIONS[error.status] ?? null) : null

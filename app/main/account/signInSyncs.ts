@@ -17,7 +17,7 @@ type Dependencies = {
   debug: Debug
 }
 
-/** Brings everything of an account here that has just signed in. Nobody waits for it. */
+/** Fetches all that belongs to an account that has just signed in. Nobody waits for it. */
 export const createSignInSyncs = ({
   projects,
   schedules,

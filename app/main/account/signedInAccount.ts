@@ -24,7 +24,7 @@ type Dependencies = {
 type Refusal = {
   /** The present key, where this is left out. */
   refusedKey?: string
-  /** From before the request that was refused: it does nothing once somebody else has signed in. */
+  /** Taken before the refused request was sent, so that it changes nothing once somebody else has signed in. */
   change?: AccountChange
 }
 export type SignedInAccount = ReturnType<typeof createSignedInAccount>
@@ -38,8 +38,8 @@ export const createSignedInAccount = ({
   debug,
 }: Dependencies) => {
   /**
-   * To be called when the service has refused the key. A run may have begun with an earlier one, which says nothing of
-   * whoever has signed in since.
+   * To be called when the service has refused a key. A run may have begun with an earlier one, and its refusal says
+   * nothing about an account that has signed in since.
    */
   const handleApiAuthFailure = async ({ refusedKey, change = changes.asOfNow() }: Refusal = {}) => {
     await change(async () => {

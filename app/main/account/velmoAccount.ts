@@ -152,7 +152,7 @@ export const createVelmoAccountController = ({
     signIn,
     signOut: signedIn.signOut,
     refreshAccount,
-    /** Brings all of the account here, as after a sign-in: its key could not be read until now. */
+    /** Fetches all that belongs to the account, as after a sign-in: its key could not be read until now. */
     catchUp: () => {
       void refreshAccount()
       startSyncs()
@@ -167,7 +167,7 @@ export const createVelmoAccountController = ({
     openProjectsPage,
     /** To be called when the service has refused the key. */
     handleApiAuthFailure: (refusedKey?: string) => handleApiAuthFailure({ refusedKey }),
-    /** To be called when the credits run out: the balance was read before. */
+    /** To be called when the credits run out, which the balance that was read last does not show yet. */
     noteOutOfCredits: signedIn.noteOutOfCredits,
     balanceUsd,
     watchCredits,

@@ -10,7 +10,9 @@ type Dependencies = {
 }
 export type WelcomePage = ReturnType<typeof createWelcomePage>
 
-/** Lets the service recognise the account in the user's browser. Nobody has to read it, and it comes once. */
+/**
+ * Lets the service recognise the account in the user's browser, by a page that opens once and that nobody has to read.
+ */
 export const createWelcomePage = ({ settings, openPageBehind, debug }: Dependencies) => ({
   open: async (address?: string, email?: string) => {
     try {

@@ -4,7 +4,7 @@ export { gridResponseFormat, parseGridResponse } from '../desk/aim/gridPass'
 export { isLikelyLauncherTarget } from '../desk/goalActions/clickSurface'
 export { extractJsonObject } from '../modelAccess/answers/modelJson'
 
-/** Finds what is to be clicked. A script may have forgotten something that this takes. */
+/** Finds what is to be clicked. Fails where a script has left out something that this needs. */
 export const aimClickTarget = async (request: AimRequest) => {
   assertComplete(request)
   return aimAt(request)

@@ -14,7 +14,7 @@ export {
 } from '../desk/operations/checks/visionTarget'
 
 type Request = Omit<ClickRequest, 'refreshImageDataUrl'> & {
-  /** The screen as it is now, for whoever takes no other picture of it. */
+  /** The screen as it is now, for a script that cannot take a new picture. */
   imageDataUrl?: string
   refreshImageDataUrl?: () => Promise<string | null>
 }

@@ -68,7 +68,10 @@ export const isPauseLabel = (label: string) =>
 const noModel = () => Promise.reject(new Error('This run has no model.'))
 const NO_MODEL = { postModelRequest: noModel, requestStructuredJson: noModel }
 
-/** Where no other model can be asked: all steps are marked, or something was done by a model that marks none. */
+/**
+ * Judges the end of a run where no other model can be asked. Its goal counts as reached if all steps are marked, or if
+ * something was done by a model that marks none.
+ */
 const judgeBySteps = ({ plan: { steps, currentIndex, hasActed = false } }: Ended) => {
   const isReached = currentIndex >= steps.length || (currentIndex === 0 && hasActed)
   return { isReached, missing: '' }

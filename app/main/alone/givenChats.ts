@@ -7,7 +7,7 @@ type Simple = 'getConversation' | 'saveConversationPlan' | 'appendMessage'
 
 /** Where a script keeps its chats. */
 export type GivenChats = Partial<Pick<Chats, 'emitPlan' | 'emitMessage'>> & {
-  /** A store that has more than these saves several things at once. */
+  /** Only the simple operations are needed. A store that has others, too, saves several things at once. */
   storage: Pick<Storage, Simple> & Partial<Chats['storage']>
 }
 
@@ -45,7 +45,7 @@ export const chatsOf = ({
     },
     updateRunMemory: async () => null,
   }
-  // A script's store may be done at once, and answer nothing that could be waited for.
+  // A script's store may save at once, and answer with no promise.
   const appendMessage: Storage['appendMessage'] = async (message) => storage.appendMessage(message)
   return {
     storage: { ...stepByStep, ...storage, getConversation, appendMessage },
@@ -53,7 +53,7 @@ export const chatsOf = ({
     emitMessage,
   }
 }
-/** A script's store may keep no more than what is said, and the plan. */
+/** A script's store may keep nothing but the messages and the plan. */
 const forgetEntry: Storage['appendMemoryEntry'] = async ({ entry }) => ({
   ...entry,
   at: Date.now(),

@@ -1,7 +1,7 @@
 import type { Display, Point, Rectangle } from '../platform/desktop'
 import { fitOverlay, overlayLengths, placeOverlay } from '../shell/overlayWindow/overlayGeometry'
 
-/** Where the small window is if it can be dragged from there, or else in the corner of the display. */
+/** Leaves the small window where it is if it can be dragged from there. Otherwise puts it into the display's corner. */
 export const placeOnDisplay = (
   place: Point | null,
   display: Pick<Display, 'workArea'>,

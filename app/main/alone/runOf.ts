@@ -28,7 +28,7 @@ type Execute = (
 ) => Promise<OperationResult & { verifyPolicy?: { lastLockedCapture?: Point | null } | null }>
 type Shot = Awaited<ReturnType<Desk['captureForCua']>>
 type Seen = Extract<Shot, { ok: true }>
-/** The same capture. A script may leave out its geometry, or why there is none. */
+/** A capture as a script gives it: its geometry may be missing, and so may the reason why there is none. */
 type Given<Capture> =
   { ok: false; error?: string } | (Capture & { geometry?: GivenGeometry | null })
 
@@ -48,7 +48,7 @@ export type RunContext = GivenChats & {
   executeInputActions?: Execute
   /** Makes the desktop the agent's. */
   beginDrive?: () => unknown
-  /** Another Stop than that of `modelAccess`, which all requests heed. */
+  /** A Stop of the script's own. Left out, it is that of `modelAccess`, which all requests heed. */
   runSignal?: Models['runStop']['runSignal']
   /** Unless the script says otherwise, its connections are as the user has saved them. */
   connectors?: Omit<NonNullable<User['connectors']>, keyof typeof UNCHANGED> &

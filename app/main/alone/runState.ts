@@ -18,7 +18,7 @@ type Parts = Pick<
 const ignore = () => {}
 const no = () => false
 
-/** Knows whether an agent may act on the desktop now, and stops it. No user writes in a window of a script. */
+/** Knows whether an agent may act on the desktop now, and stops it. A script has no window to write in. */
 export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, ...parts }: Parts) =>
   createProgramRunState({
     ...parts,
@@ -26,7 +26,7 @@ export const createRunState = ({ monitor, input, stopRun, getAppMenu, overlay, .
     // A script's clipboard may be given back at once.
     input: { restoreClipboard: async () => input.restoreClipboard() },
     runStop: {
-      // Nothing waits in a queue that a second Stop could be for.
+      // A second Stop is for requests that still wait, and a script has none.
       stopRun: () => parts.turn.state() !== 'stopped' && stopRun(),
       isRunStopped: no,
     },

@@ -5,7 +5,7 @@ import * as operations from './windowOperations'
 
 const edge = { id: 41, pid: 4100, owner: 'Microsoft Edge', title: 'Inbox - Gmail' }
 const own = { id: 9, pid: 900, owner: 'VelmoLink', title: 'VelmoLink' }
-/** Readers of one's own need not tell which window is in front by its number. */
+/** A script's own readers may leave out the number of the window in front. */
 const inFront = ({ owner, title, pid }: typeof edge, changed = {}) => ({
   getWindows: async () => [own, edge],
   getActiveWindow: async () => ({ frontmostApp: owner, title, pid, ...changed }),

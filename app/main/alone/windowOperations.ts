@@ -30,7 +30,7 @@ const loadWindowList = async (): Promise<WindowList> =>
     ? (await import('../platform/linux/xlib/windowList')).windowList
     : (await import('../platform/electron/windowList')).windowList
 
-/** Fails where there is no library that could tell, and is null where that has no list. */
+/** Fails where there is no library for this, and answers null where the library has no list. */
 export const nativeListWindows = async ({
   platform = process.platform,
   load = loadWindowList,
@@ -44,7 +44,7 @@ export const isOwnWindow = (window: Partial<WindowInfo> | null, ownPid = process
   window?.pid === ownPid
 const isOwnProcess = (pid: number) => pid === process.pid
 
-/** What a reader leaves out is as for a window of which nothing more is known. */
+/** What a reader leaves out of a window counts as unknown. */
 export const listOpenWindows = async (getWindows: GetWindows = nativeListWindows) => {
   try {
     const windows = await getWindows()

@@ -13,7 +13,7 @@ export type ReportQueue = ReturnType<typeof createReportQueue>
 /** Sends the reports of runs. What the service could not take waits in a file, and goes out with a later `flush`. */
 export const createReportQueue = ({ userDataPath, settings, debug }: Dependencies) => {
   const waiting = createWaitingReports({ userDataPath, debug })
-  /** Each run has its own queue, by its id. The service keeps what it hears last, so nothing may overtake. */
+  /** Each run has its own queue, by its id. The service keeps what it hears last, so no report may overtake another. */
   const inOrder = createQueues()
 
   const post = async (report: WaitingReport, apiKey: string) => {
@@ -63,7 +63,7 @@ export const createReportQueue = ({ userDataPath, settings, debug }: Dependencie
     }
   }
 
-  /** Tells the service more of a run. Its report comes first: the service knows no other run. */
+  /** Tells the service more about a run. The run's report goes first, since the service knows the run only by that. */
   const sendAbout = (runId: string, send: () => Promise<SendResult>): Promise<SendResult> =>
     inOrder(runId, async () => {
       const report = waiting.read().find(({ payload }) => payload.run_id === runId)

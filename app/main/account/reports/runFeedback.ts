@@ -50,7 +50,7 @@ export const createRunFeedback =
     }
 
     const isLogWanted = kind === 'down' && Boolean(feedback.includeLog)
-    // Whoever has signed in since would send it as theirs.
+    // An account that has signed in since would send the feedback as its own.
     const isSameAccount = (await settings.getApiKey('velmolink')) === apiKey
     const logSent =
       isLogWanted &&

@@ -93,7 +93,7 @@ export const buildTaskMissing = ({ taskId, scheduledTaskId }: MissedTask) => ({
   run_started_at: new Date().toISOString(),
 })
 
-/** How a run ended that threw an error. Null for one that had no key to begin with, which is not reported. */
+/** How a run that threw an error has ended. Null for one that never had a key, which is not reported. */
 export const outcomeForError = (error: unknown, provider: string): RunOutcome | null => {
   if (!error) return null
   if (isModelError(error)) {
@@ -149,7 +149,7 @@ const failureOf = (error: unknown): Failure => {
 
 const filled = (list?: string[]) => (list?.length ? list : null)
 
-/** An amount that nobody told is unknown, never nothing. */
+/** An amount that was not reported is unknown, not zero. */
 const microdollars = (usd?: number | null) =>
   typeof usd === 'number' ? Math.round(usd * 1_000_000) : null
 

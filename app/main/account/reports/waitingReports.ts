@@ -28,8 +28,8 @@ type Failure = { status?: number | null; error?: string | null }
 type Dependencies = { userDataPath: string; debug?: Debug }
 
 /**
- * The reports that the service has not taken yet, those on their way included. They are in a file, since the
- * program may end at any time. A full disk is only logged: what can be sent still is.
+ * The reports that the service has not taken yet, those on their way included. They are in a file, since the program
+ * may end at any time. A full disk is only logged, and what can be sent is still sent.
  */
 export const createWaitingReports = ({ userDataPath, debug }: Dependencies) => {
   const path = join(userDataPath, QUEUE_FILE)
@@ -98,7 +98,7 @@ export const createWaitingReports = ({ userDataPath, debug }: Dependencies) => {
 export const staysAfter = ({ attempts }: WaitingReport, { status }: Failure) =>
   retryable(status) && attempts + 1 < MAX_ATTEMPTS
 
-/** Whether an account may send the report. That of another one waits until its user signs in again. */
+/** Whether an account may send the report. Another account's report waits until its user signs in again. */
 export const belongsTo = (email: string, { account }: WaitingReport) =>
   !account || account === accountMark(email)
 
@@ -117,8 +117,8 @@ const isSameAs = (report: WaitingReport) => {
 }
 
 /**
- * Whether a report that was answered so may be taken later. Any other refusal is about the report itself. A redirect
- * comes from something before the service.
+ * Whether the service may take a report later that it has answered with this status. Any other refusal is about the
+ * report itself. A redirect comes from something in front of the service.
  */
 export const retryable = (status?: number | null) =>
   !status || status < 400 || [401, 408, 429].includes(status) || status >= 500

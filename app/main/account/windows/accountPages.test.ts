@@ -65,7 +65,7 @@ const openCredits = async () => {
   await account.openBilling()
   const window = await started.findWindow('VelmoLink credits')
   told.length = 0
-  /** Lets the time of the next reading come, until the pages have heard of it. */
+  /** Lets time pass until the balance is read again, and the pages have heard of it. */
   const readBalance = async () => {
     const { length } = told
     await waitUntil('the next reading is planned', clock.pendingTimers)

@@ -11,7 +11,7 @@ import { onDeparture } from './siteNavigation'
 
 export const ACCOUNT_PARTITION = 'persist:velmolink-account'
 
-/** What a load fails with that the program has cancelled, or the next one. */
+/** The error of a load that the program has cancelled, or that another load has replaced. */
 const ABORTED = -3
 
 export type OpenerParts = Pick<Platform, 'BrowserWindow'> & {
@@ -22,7 +22,7 @@ export type OpenerParts = Pick<Platform, 'BrowserWindow'> & {
   debug: Debug
 }
 export type AccountPage = {
-  /** Without one, whoever opens the window loads its page later. */
+  /** Without one, the caller loads the page later. */
   address?: string
   title: string
   width: number

@@ -35,7 +35,7 @@ export const createAccountWindows = (parts: OpenerParts) => {
   return {
     openOnce,
     open,
-    /** To be called when a window has gone on to what another purpose is about. */
+    /** To be called when a window has gone on to a page that has another purpose. */
     setPurpose: (window: SiteWindow, purpose: string) => {
       if (purposes.has(window)) purposes.set(window, purpose)
     },

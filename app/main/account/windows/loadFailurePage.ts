@@ -6,7 +6,7 @@ import { SETTINGS_KEYS } from '../localService'
 type LoadFailure = {
   url: string
   description: string
-  /** The address is where a payment ends that went through. */
+  /** Whether the address is the one where successful payments end. */
   paid: boolean
   dark: boolean
 }

@@ -22,7 +22,7 @@ export const createSessionWatch =
   ({ refreshAccount, siteSession, debug }: Dependencies) =>
   (window: SiteWindow, { base, address: firstPage }: WatchedPage) => {
     let lastPage = firstPage
-    /** Whether the session was made anew since a page has come last. */
+    /** Whether the session was made anew since the last page came. */
     let isRenewed = false
     let isHandling = false
 

@@ -28,7 +28,10 @@ export const isDesktopDoneUrl = (address: string, base: string) =>
 export const isSiteSignInUrl = (address: string, base: string) =>
   ['/account/sign-in', '/account/sign-up'].includes(pathOnSite(address, base) ?? '')
 
-/** Where a payment ends that went through. Any site will do: the service has named its own to the payment provider. */
+/**
+ * Whether an address is where successful payments end. Its site does not matter: the service has named its own to the
+ * payment provider.
+ */
 export const isPaidReturnUrl = (address: string) => {
   const url = parseAddress(address)
   return url?.pathname === '/account' && url.searchParams.get('paid') === '1'

@@ -14,7 +14,7 @@ type Form = Closing & {
   title: string
   width: number
   height: number
-  /** How the log tells that it has opened. */
+  /** The line of the log that says that the form has opened. */
   log: [event: string, data: object]
 }
 

@@ -85,7 +85,10 @@ export const createSiteSession = ({
       attempt(async () => {
         if (webSessionNeeded(await readCookie(base), nowSec())) await mint(base)
       }),
-    /** A form that is sent after its session has ended loses all that is written in it. Answers how to end this. */
+    /**
+     * Keeps the session from ending while a page is open: a form that is sent later loses all that is written in it.
+     * Answers a function that ends this.
+     */
     keepUp: (base: string) => {
       // Some services make no sessions for windows.
       let wasThere = false
