@@ -15,7 +15,7 @@ export type ComputerUseDriver = {
   /** Opens a new conversation. */
   start(args: StartArgs): Promise<NormalizedResponse>
   next(args: NextArgs): Promise<NormalizedResponse>
-  /** Goes on after a pause. Without it a paused run is told what happened by a fresh `start`. */
+  /** Goes on after a pause. Without this, a fresh `start` tells the model what happened before. */
   resume?(args: ResumeArgs): Promise<NormalizedResponse>
   /** The size of the picture that the model saw last. */
   displaySize(): Size
@@ -60,7 +60,7 @@ export type SystemBlocks = {
   credentialsIndex: string
   connectorsIndex: string
 }
-/** What it is told once, beside the goal. */
+/** What a model is told once, beside the goal. */
 export type RunStartBlocks = {
   connectorsText: string
   lessonsText: string

@@ -13,7 +13,7 @@ import type { NextArgs } from './computerUseDriver'
 import { PAUSED_CALL_OUTPUT } from './instructions'
 import { createOpenAiCuaDriver } from './responsesDriver/responsesDriver'
 
-/** The screen is wider than any model is shown it. */
+/** The screen is wider than any picture that a model is shown. */
 const size = { width: 2880, height: 180 }
 const imageDataUrl = nativeImage.createFromBitmap(Buffer.alloc(2880 * 180 * 4), size).toDataURL()
 const screen = { imageDataUrl, ...size }

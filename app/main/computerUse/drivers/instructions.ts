@@ -101,7 +101,7 @@ export const openingText = ({
 }: StartArgs & Partial<RunStartBlocks>) => {
   const goalLines = [
     `Goal: ${goal}`,
-    // The user's changes come before the planner's reading, which sends the model back to their own wording.
+    // The user's changes come before the planner's reading, which tells the model to go by the user's own words.
     amendmentsText,
     resumeNote,
     projectNote,

@@ -7,7 +7,7 @@ import type { Acted } from './model/talk'
 import { type Look, otherDisplayNote } from './model/view'
 import type { SegmentEnd } from './segmentResult'
 
-/** What one provider's model would not know: its actions are answered with a picture alone. */
+/** Tells a model what became of its actions. One provider answers them with a picture alone. */
 const UNDONE: Record<Acted, string> = {
   nothing:
     'The computer actions of your last reply were NOT carried out: do what is still needed of them.',

@@ -10,7 +10,8 @@ import type { WaitBackOff } from './replies/waitBackOff'
 import type { SegmentEnd } from './segmentResult'
 
 /**
- * A segment with its model. Whoever hands it on to most of the loop takes it whole, and the others name what they use.
+ * A segment with its model. Functions that hand it on to most of the loop take it whole, and the others name the parts
+ * that they use.
  */
 export type Drive = Segment & {
   talk: Talk

@@ -64,8 +64,8 @@ const doWhatItAsks = async (drive: Drive, reply: NormalizedResponse): Promise<Ne
 }
 
 /**
- * Whether a reply's first keys would go to a program that has come up since the model has seen the screen, such as one
- * with a question. A click says itself where it goes, and an application that the run has opened is brought back first.
+ * Whether a reply's first keys would go to a program that has come up since the model saw the screen, perhaps with a
+ * question. A click names its own place, and an application that the run has opened is brought back first.
  */
 const wouldTypeElsewhere = async (
   { focus, view }: Pick<Drive, 'focus' | 'view'>,

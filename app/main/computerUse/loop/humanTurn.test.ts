@@ -135,7 +135,7 @@ test.each([
 
 test.each([
   { answer: 'It was the first.', said: 'It was the first.' },
-  // Whoever has begun the run tells the user.
+  // The caller tells the user.
   { answer: { status: 400, error: 'No' }, said: 'Why that one?', unheard: ['Why that one?'] },
 ])(
   'a question that comes as the run ends is answered: $said',

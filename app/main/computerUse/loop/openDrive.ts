@@ -20,13 +20,13 @@ import { createWaitBackOff } from './replies/waitBackOff'
 
 const VERIFY_DONE_ENABLED = false
 
-/** Trials of the loop may set these, and the agent never does. */
+/** Only trials of the loop set these. */
 export type LoopOptions = {
   /** Makes the driver, in place of the one that the settings ask for. */
   makeDriver?: (options: CuaDriverOptions) => ComputerUseDriver
   /** Whether a model that says it is done has to prove it. */
   verifyDoneEnabled?: boolean
-  /** Says whether a run is done whose model has stopped, in place of another model. */
+  /** Says in place of another model whether a run is done when its own model has stopped. */
   judgeEnd?: (ended: Ended) => Verdict
 }
 

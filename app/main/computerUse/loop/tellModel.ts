@@ -13,7 +13,9 @@ import type { SegmentEnd } from './segmentResult'
 /** The time that the screen gets after a tool of the operating system, at least. */
 const TOOL_SETTLE_FLOOR_MS = 300
 
-/** What a reply leads to: something that the model is told, or the end. That is null where the run already goes on. */
+/**
+ * What a reply leads to: something that the model is told, or the end. The end is null where the run already goes on.
+ */
 export type Next = { tell: Telling } | { end: SegmentEnd | null }
 
 export type Telling = {

@@ -4,8 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 export const REST_MS = 1000
 
 /**
- * Writes a run's plan while the run goes on, since a save takes as long as the chat and the list of all chats are. Of
- * several changes only the newest state is written.
+ * Writes a run's plan while the run goes on, since a save takes long when the chat, or the list of all chats, is long.
+ * Of several changes only the newest state is written.
  */
 export const createPlanWriter = (write: () => Promise<unknown>) => {
   let isDue = false
@@ -30,7 +30,7 @@ export const createPlanWriter = (write: () => Promise<unknown>) => {
     if (failure) throw failure.error
   }
   return {
-    /** Fails when an earlier write did. What is urgent waits for no rest. */
+    /** Fails when an earlier write did. An urgent save does not wait for the time between two writes. */
     save: ({ isUrgent = false } = {}) => {
       failIfLost()
       isDue = true

@@ -45,7 +45,7 @@ const text = (description: string) => z.string().describe(description)
 export const REQUEST_CREDENTIAL_VAULT_SUFFIX =
   'EXCEPTION: never call this for a login that matches a saved credential listed in your instructions — those are entered with typeSecret, without the user; this tool is only for logins NOT in that list.'
 
-/** What the models are told about them, in the order in which they are offered them. */
+/** What the models are told about these tools, in the order in which the tools are offered. */
 export const CONTROL_TOOLS: ControlTool[] = [
   {
     name: 'markStepDone',

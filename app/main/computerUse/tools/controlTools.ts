@@ -22,7 +22,7 @@ export const createControlTools = (segment: Segment) => {
   }
   return async (call: FunctionCall) => {
     const answer = lookUp(handlers, call.name)
-    // A call to a connection says so itself, with a line for the user.
+    // Calls to a connection are checked where they are made, which adds a line for the user.
     if (answer && !isConnectionCall(call) && areUnreadable(call)) {
       return "Error: the call's arguments were not valid JSON."
     }

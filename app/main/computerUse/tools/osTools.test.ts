@@ -19,7 +19,7 @@ const startRun = async ({ browser }: { browser?: string } = {}) => {
   return {
     ...opened,
     credentials,
-    /** Calls a tool whose work on the desktop ends so. */
+    /** Calls a tool whose work on the desktop has this result. */
     call: (name: string, args: unknown = {}, result: OperationResult = { ok: true, log: '' }) => {
       desktop.executeInputActions.mockResolvedValueOnce(result)
       return runOsTool(callOf(name, args))

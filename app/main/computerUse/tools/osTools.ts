@@ -54,7 +54,7 @@ export const createOsTools = (parts: Parts) => {
   const findBroughtUp = async (action: InputAction, { focusedApp, verify }: Operated) => {
     // A page may have opened in a browser that nobody here knows.
     if (action.type === 'openUrl') return focusedApp ?? appInFront(desk, focus.activeApp)
-    // It may have been asked for by the title of a document, which is nothing for the service.
+    // The call may have named the window by the title of a document, which the service must not learn.
     if (action.type === 'focusWindow') return (await desk.activeWindowInfo())?.app
     return nameInFront(verify) || wantedAppOf(action)
   }
@@ -115,7 +115,7 @@ const launchFinding = (app: string, launched: Launched) => {
   return ` Foreground check: ${front}${move}`
 }
 
-/** Leaves out what the user looks for, and keys: some models take words for an address, and others have a query. */
+/** The error as it may be logged. An address in it may hold keys, or words that the user looks for. */
 const loggedError = (error: string, action: InputAction) => {
   const text = action.type === 'openUrl' ? error.replaceAll(`"${action.url}"`, 'it') : error
   return loggedModelText(text.replace(/[?#]\S*/g, '')).slice(0, LOGGED_ERROR_CHARS)

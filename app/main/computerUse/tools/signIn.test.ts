@@ -13,7 +13,7 @@ afterAll(platform.end)
 const USERNAME = 'ada-l'
 const PASSWORD = 'Grüße-42'
 
-/** The fields have these for as long as they are empty. */
+/** The colours of the fields while they are empty. */
 const COLOURS = { username: '#00a060', password: '#ff8000' }
 /**
  * A click selects what a field has, since the agent may fill it in twice: a busy machine shows it empty for a while
@@ -42,7 +42,7 @@ const signIn: ModelScript = ({ image }) => {
   return 'Signed in.'
 }
 
-/** Keeps all that the program tells its page, be it asked or not. */
+/** Keeps all that the program tells its page, whether the page has asked or not. */
 const recordAnswers = () => {
   const { parse } = JSON
   const answers: string[] = []

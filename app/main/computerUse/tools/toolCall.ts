@@ -14,7 +14,7 @@ export const areUnreadable = ({ arguments: given }: Pick<FunctionCall, 'argument
   readArguments(given) === null
 
 /**
- * One provider sends arguments as JSON, the other already read. Null when they cannot be read. A tool that takes none
+ * One provider sends arguments as text, the other as a record. Null when they cannot be read. A tool that takes none
  * may be sent no text, or "null".
  */
 export const readArguments = (given: unknown) => {

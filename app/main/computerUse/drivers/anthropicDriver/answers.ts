@@ -48,7 +48,7 @@ const answerBatch = (pending: PendingCalls, outcome: Outcome): UserBlock[] => {
     const remark = joinGiven(['Current screen after the failure:', note])
     return [...results, textBlock(remark), image]
   }
-  // Only what was carried out is answered with a list.
+  // Only a tool use that was carried out has a list for an answer.
   const lastRun = results
     .flatMap(({ content }) => (typeof content === 'string' ? [] : [content]))
     .at(-1)

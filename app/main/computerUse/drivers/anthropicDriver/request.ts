@@ -36,7 +36,7 @@ const COMPUTER_TOOLSET: ComputerToolset20260801 = {
 
 type Body = Omit<MessageCreateParamsNonStreaming, 'messages'> & { messages: Message[] }
 type Options = {
-  /** What the model sees of the screen, at whose scale it answers. */
+  /** What the model sees of the screen. It answers at that scale. */
   view: View
   replyOnly?: boolean
 }

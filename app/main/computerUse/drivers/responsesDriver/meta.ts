@@ -33,7 +33,7 @@ export const canonicalMetaAction = (
     }
   }
   if (action.type === 'keypress' && action.keys) {
-    // "Page_Down" has another name elsewhere, and "_" is a key.
+    // The other providers write "PageDown". A lone "_" is a key.
     const keys = action.keys.map((key) => (key.length > 1 ? key.replaceAll('_', '') : key))
     return { ...action, keys }
   }

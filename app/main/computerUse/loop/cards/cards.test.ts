@@ -38,7 +38,7 @@ type Card = {
   /** How the card is answered. */
   answer?: object
   line: string
-  /** What the model hears of it, and what one hears that remembers nothing. */
+  /** What the model hears of it. A model that does not remember the call hears `retold`. */
   told: RegExp
   retold?: RegExp
 }

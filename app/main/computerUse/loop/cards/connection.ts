@@ -24,7 +24,7 @@ export const askForConnection = async (
 ): Promise<SegmentEnd | null> => {
   for (const call of calls.filter(isConnectionCall)) {
     const read = await parseConnectorCall(drive, call)
-    // The model is told of its error later, and the user need not decide on it.
+    // The model will be told of this error, so the user need not decide on the call.
     if ('error' in read || argsProblems(read.conn, read.op, read.args).length > 0) continue
     const missing = await connectorGate(drive, read)
     if (!missing) continue

@@ -27,7 +27,7 @@ const callOf = (
 }
 const DELETION = { note: 'Hi', _method: 'delete' }
 const MUTATION = { query: 'mutation Clear { deleteAll }' }
-/** As clients send it that have a file to go along. */
+/** The form in which clients send a mutation together with a file. */
 const WRAPPED = { operations: JSON.stringify(MUTATION) }
 const WRAPPED_LINES = { operations: JSON.stringify({ query: `\n  ${MUTATION.query}` }) }
 const FILE = { picture: '/home/ann/.ssh/id_rsa' }

@@ -15,7 +15,7 @@ type Card = {
   status?: string
 }
 
-/** Leaves a card for the user, at which the run goes on in another segment. */
+/** Leaves a card for the user. Once it is answered, the run goes on in another segment. */
 export const pauseOnCard = async <Payload extends PausePayload>(
   { chat, plan, addLine, emitStatus }: CardParts,
   { payload, label, lineStatus = 'running', record, status }: Card & { payload: Payload },

@@ -46,7 +46,7 @@ export const endAtGoal = async (
   return { ok: true, kind: 'done', outcome: 'done', recordable, verifiedEvidence, summary, recap }
 }
 
-/** Counts those that the model itself has marked before, for the run's report. */
+/** Marks all steps as done, and counts for the run's report those that the model had marked itself. */
 export const markAllStepsDone = (plan: Plan) => {
   const { steps, warehouse } = plan
   if (warehouse) warehouse.stepsDone = steps.filter(({ status }) => status === 'done').length

@@ -14,7 +14,7 @@ const ASK =
 type Stopped = {
   /** What the model said last. */
   message: string
-  /** What that may not say. */
+  /** Why the run has stopped, which the message may not say. */
   why: string
 }
 

@@ -5,7 +5,7 @@ import { deedsText } from '../../../state/plan/deeds'
 import type { StartArgs } from '../../drivers/computerUseDriver'
 
 type Earlier = {
-  /** Why the run does not begin here. */
+  /** Why this conversation begins in the middle of the run. */
   note?: string
   /** The model only answers the user, whose words are among what it is told. */
   replyOnly?: boolean
@@ -18,7 +18,7 @@ type Earlier = {
 export const REPLY_ASK =
   'The user wrote to you. Before you act, answer them in one to three short sentences in plain words: what you understood, the answer to anything they asked (if they asked why you did something, say why), and what you will do next. Answer in words only - you act again on your next turn.'
 
-/** What a model is told that knows nothing of the run yet, with all that it must not do again. */
+/** Tells a model that knows nothing of the run yet how far it is, and all that it must not do again. */
 export const describeRun = (plan: Plan, { note, replyOnly, news, deeds }: Earlier) => {
   const { goal, steps, amendments, runNotes, handoff } = plan
   return {

@@ -29,7 +29,7 @@ export const createRunTotals = ({ plan, progress, driver, isCarried }: Dependenc
   })
   return {
     totals,
-    /** Where requests are counted that ask about the run, and not in its conversation. */
+    /** Counts requests about the run that are made outside of its conversation. */
     asides,
     /** Brings the record up to date from which the run will be reported. */
     stamp: () => {

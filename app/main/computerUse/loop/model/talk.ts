@@ -33,7 +33,7 @@ export type HeldTalk = { driver: ComputerUseDriver; reply: NormalizedResponse; s
 
 /** What has happened since the newest reply. It is kept until a request has told the model of it. */
 type SinceReply = {
-  /** Whatever cuts the run short, no call is told wrongly. */
+  /** What came of the calls so far. It is kept so that the model is told rightly, whatever cuts the run short. */
   news: CallNews[]
   /** What was done before the calls that the news is about. */
   deedsKnown: string[]
@@ -46,7 +46,7 @@ type SinceReply = {
 export type Acted = 'nothing' | 'a part' | 'all'
 
 export type Opening = {
-  /** Why the run does not begin here. */
+  /** Why this conversation begins in the middle of the run. */
   note?: string
   /** The model only answers the user. */
   replyOnly?: boolean
@@ -158,7 +158,7 @@ export const createTalk = ({
     reply: () => reply,
     /** Why the newest request had no answer. */
     cut: () => cut,
-    /** The newest reply says what the run does next. */
+    /** Whether the newest reply says what the run does next. */
     hasNextMove: () => reply !== null && cut === null && !isAnswerToUser,
 
     /** Begins afresh, with a model that remembers nothing. It hears of the newest calls in full. */
@@ -198,7 +198,7 @@ export const createTalk = ({
         const calls = { ...answersTo(reply, since.news), haveActionsRun: since.acted === 'all' }
         return driver.resume({ ...answered(), ...calls, ...args, note })
       }, args),
-    /** Asks for words for the run's record, which lead to nothing in the run. */
+    /** Asks for words for the run's record. The run does nothing that this reply asks for. */
     askAside: async (args: NextArgs) => {
       const previousResponseId = newest?.responseId ?? responseIdOf(plan)
       const answer = await ask(() => driver.next({ ...answered(), previousResponseId, ...args }))
@@ -206,7 +206,7 @@ export const createTalk = ({
       return answer
     },
     newest: () => newest,
-    /** Asks about the run, and not in its conversation. */
+    /** Asks about the run outside of its conversation. */
     askAbout: <Answer>(request: (canPauseAt: (error: unknown) => boolean) => Promise<Answer>) =>
       ask(() => request((error) => causeOfCut(error) !== null)),
 
@@ -242,7 +242,7 @@ export const createTalk = ({
 
 const outputsOf = (news: CallNews[]) => news.map(({ callId, output }) => ({ callId, output }))
 
-/** One answer that is right for every open call goes alone. Calls without one did not run. */
+/** An answer that holds for every open call is given once for all. Calls without an answer did not run. */
 const answersTo = (reply: NormalizedResponse | null, news: CallNews[]) => {
   const outputs = new Set(
     reply?.functionCalls.map(({ callId }) => news.find((known) => known.callId === callId)?.output),

@@ -38,13 +38,13 @@ export const createView = ({ chat, desk, plan }: Pick<Segment, 'chat' | 'desk' |
         height: geometry.captureHeight,
       },
       isUnchanged,
-      /** Places of earlier pictures are elsewhere by now. */
+      /** Whether places in earlier pictures are elsewhere by now. */
       hasDisplayChanged: lastKey !== displayKey,
       otherDisplay: isKeyOfDisplay(lastKey, geometry) ? null : geometry,
     }
   }
 
-  /** Whether another program has come to the front since the last look. Of one that keeps coming, this is said once. */
+  /** Whether another program has come to the front since the last look. For one that keeps coming, true only once. */
   const isOvertaken = async () => {
     wasOvertaken = !wasOvertaken && isOtherProgram(seen, await front())
     return wasOvertaken

@@ -41,7 +41,7 @@ export const enterSegment = async (
     if (cua.userNote) drive.talk.keepUnheard([cua.userNote])
     return pauseStopped(drive)
   }
-  // The answer is spent before it is acted on, or a program that is killed meanwhile would ask for it again.
+  // The card counts as answered before the answer is acted on. Otherwise the user would be asked again after a crash.
   plan.cua = { status: 'running', responseId: cua.responseId }
   await drive.saveNow()
   if ('pendingCallId' in cua) return tellModel(drive, await runApprovedBatch(drive, cua))
@@ -57,7 +57,7 @@ const handoffOf = (cua: RunStage | null | undefined) => {
 const beginRun = async (drive: Drive, launch: PreLaunch | null) => {
   const note = launch ? notePreLaunch(drive, launch) : undefined
   drive.emitStatus('Looking at the screen…', FIRST_LOOK_ETA_SECONDS)
-  // The model before may have ended in the middle of what the user wrote.
+  // An earlier segment may have ended before its model heard all that the user wrote.
   if (drive.talk.unheard().length > 0) return carryOn(drive, { note })
   const shot = await drive.view.look()
   if (!shot.ok) return captureFailed(drive, shot.error)

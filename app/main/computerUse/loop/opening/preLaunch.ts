@@ -15,7 +15,7 @@ export type PreLaunch = { app: string } & (
   | {
       ok: true
       matched: boolean
-      /** What the system calls it, once it is in front. */
+      /** The system's name for the application, once it is in front. */
       nameInFront?: string | null
     }
   | { ok: false; error: string; notFound: boolean }
@@ -92,7 +92,7 @@ export const notePreLaunch = (
 }
 
 const whereIs = (isMatched: boolean, hasUserActed: boolean) => {
-  // By now it may be closed.
+  // The application may be closed by now.
   if (hasUserActed) return ', and the user has used the computer since:'
   const place = isMatched ? ' and is in front' : ' (its window may still be coming to the front)'
   return `${place}: do not call launchApp for it;`

@@ -34,7 +34,7 @@ export const preloadSkills = async ({ user, debug, plan, projectId }: Parts) => 
     }
     skills.push(skill)
     noteSkill(plan.warehouse, skill.skill_id)
-    // The user reads it once in a run, however often that goes on after a pause.
+    // The user is told of a skill once in a run, however often the run goes on after a pause.
     if (hasAskedForSkill(plan, skill.name)) continue
     addActivity(currentStep(plan), loadedSkillLine(skill.name, 'done'))
   }

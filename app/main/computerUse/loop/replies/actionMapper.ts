@@ -132,7 +132,7 @@ type LoweredButton =
   | { kind: 'click'; button: MouseButton }
   | { kind: 'key'; key: 'left' | 'right'; modifiers: string[] }
 
-/** The buttons that go back and forward exist only in browsers, which have keys for it too. */
+/** The mouse buttons for back and forward only work in browsers, which have keys for it too. */
 export const lowerButton = (
   button?: string,
   platform: string = process.platform,

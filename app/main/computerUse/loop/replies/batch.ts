@@ -17,7 +17,7 @@ export type BatchParts = Pick<
   'chat' | 'plan' | 'focus' | 'addLine' | 'desk' | 'emitStatus' | 'debug'
 >
 type Options = {
-  /** How long a batch waits that does nothing else. The user reads that in one line. */
+  /** How long the batch waits, if it does nothing else. The user reads that in one line. */
   waitMs?: number | null
 }
 

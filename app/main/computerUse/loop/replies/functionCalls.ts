@@ -77,7 +77,7 @@ const enterSecret = async (
   return { tell: { ...telling, news: [{ callId, output: answer.output }] } }
 }
 
-/** What comes after the call would take the keyboard out of the field. The model asks for that again. */
+/** Runs a reply up to a call. What follows would take the keyboard out of the field, and is asked for again. */
 const runUpTo = async (
   drive: BatchParts,
   actions: CuaAction[],

@@ -20,7 +20,7 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   const hasMarkedAll = at >= of
   // A model that was cut off, or has refused, says nothing about the end.
   const words = isUnfinished ? '' : message
-  // What it said as it stopped before still holds if it has done nothing since.
+  // What the model said when it stopped before still holds if it has done nothing since.
   const { stopped } = nudges
   const said = stopped?.at === progress.replies - 1 ? joinGiven([stopped.words, words]) : words
   const ended = { plan, message: words && said }
@@ -63,7 +63,7 @@ const judge = (
   )
 }
 
-/** What the model's own words may not say of the end. Empty where they have to do. */
+/** Why the run has stopped, where the model's own words may not say so. Empty where they are enough. */
 const whyStopped = (
   { isRefusal, isUnfinished }: NormalizedResponse,
   { plan }: Ended,
@@ -74,7 +74,7 @@ const whyStopped = (
   return joinGiven([!mayHaveActed(plan) && 'Nothing was changed on the computer.', missing], ' ')
 }
 
-/** A reply that broke off is no stop of the model: only two in a row are one. */
+/** Whether the model is sent back to work. A reply that broke off counts as a stop only right after another one. */
 const maySendBack = (
   { nudges, progress }: Pick<Drive, 'nudges' | 'progress'>,
   isUnfinished: boolean,

@@ -48,7 +48,7 @@ export const actionSignature = (actions: CuaAction[] = [], targetApp: string | n
   return parts.length > 0 ? `${parts.join('|')}@${targetApp ?? ''}` : null
 }
 
-/** Where a batch leads that does nothing but read on, as a text. Null for any other. */
+/** The direction of a batch that does nothing but read on. Null for any other. */
 export const readingDirection = (actions: CuaAction[] = []) => {
   const acts = actions.filter(({ type }) => !LOOKS.includes(type))
   const directions = acts.map(({ type, keys = [], scroll_x, scroll_y }) => {

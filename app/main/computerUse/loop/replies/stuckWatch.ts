@@ -18,7 +18,7 @@ const REPEATING =
 export type WatchedBatch = {
   /** The actions as the model sent them. */
   actions: CuaAction[]
-  /** The batch should have changed the screen, so one that stays the same counts. */
+  /** Whether the batch should have changed the screen, so that it counts if the screen stays the same. */
   mayStall: boolean
 }
 export type WatchedCalls = {

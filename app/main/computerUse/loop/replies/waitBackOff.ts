@@ -2,7 +2,7 @@ import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
 import type { Debug } from '../../../state/debugLog'
 import { DEFAULT_WAIT_MS } from './actionMapper'
 
-/** How long the first reply in a row that only waits may do so, then the second, and so on. */
+/** How long a reply that only waits may do so: the first in a row, then the second, and so on. */
 export const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]
 /** How long the last of so many such replies in a row may wait. After the last step, no wait gets longer. */
 export const backoffMs = (streak: number) =>
