@@ -209,7 +209,7 @@ test('a key is for the hosts that its connection calls when it is saved', async 
     connector: { hosts: ['todo.example', 'files.example'] },
   })
   expect(await readFor('files.example')).toBe('k2')
-  // It has changed while the user read that their key goes to one host alone.
+  // The connection has changed while the user read that their key goes to one host alone.
   await saveKeyByRef({ ...key, hosts: ['todo.example'] })
   expect([await readFor('todo.example'), await readFor('files.example')]).toEqual(['k1', null])
   await expect(saveKeyByRef({ ...key, hosts: ['old.example'] })).rejects.toThrow('another address')
@@ -297,7 +297,7 @@ test('no request goes out but through the client that the connections were given
   const conn = await connectors.connectionByRef({ owner, cache: null, ref })
   if (!conn) throw new Error('Not saved')
   const record = await signIn({ url, name: 'Notes' })
-  // It has to be renewed first.
+  // The sign-in has to be renewed first.
   await saveSignIn(owner, conn, { ...record, expiresAt: Date.now() })
   const list = { owner, cache: null, ref, previous: null }
   expect(await fetchToolsFor(list)).toMatchObject({ ok: true })

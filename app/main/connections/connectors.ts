@@ -100,7 +100,7 @@ export const createConnectorsController = ({
   })
   const trials = createTrials({ call: calls.call, keys, debug })
 
-  /** Saves a key for the hosts that the connection calls, as far as its user was told of them. */
+  /** Saves a key for the hosts that the connection calls, but only for those that its user was told of. */
   const saveKeyByRef = async ({
     ref,
     secret,

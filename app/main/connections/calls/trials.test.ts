@@ -66,7 +66,7 @@ test('a saved connection is tried with its saved key', async () => {
     ...attempt,
     status: 200,
   })
-  // So is a change of it, but not at another address.
+  // A change of the definition is tried with the saved key, but not at another address.
   const saved = { owner, ref: 'papi_1' }
   const tryChange = (address: string) =>
     tryDraft({ def: draftWith(forecast, address), key: null, saved })

@@ -10,14 +10,14 @@ export const ownAddress = (connection: ListedConnection) =>
 export const definedAddress = ({ type, def }: ConnectorDefinition) =>
   type === 'api' ? def.api_base_url : def.mcp_server_url
 
-/** The address at which an operation is called, or below which: its own, else that of its connection. */
+/** The address at or below which an operation is called: its own, or else that of its connection. */
 export const opBaseUrl = (connection: ListedConnection, { baseUrl }: OperationSummary) =>
   baseUrl ?? ownAddress(connection)
 
 export const opHost = (connection: ListedConnection, operation: OperationSummary) =>
   hostOf(opBaseUrl(connection, operation))
 
-/** Whether whoever listens on the way can read what is sent to an address. */
+/** Whether others on the network can read what is sent to an address. */
 export const isInClear = (address: string) => /^http:/i.test(address)
 
 /** The hosts that a connection calls without encryption. */

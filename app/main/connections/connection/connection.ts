@@ -5,7 +5,7 @@ import type { ToolOperation } from './operations/toolOperations'
 /** A web API or an MCP server that the agent can call, with all that a call needs to know. */
 export type Connection = ApiConnection | McpConnection
 
-/** A connection of whose operations only the summaries in the projects cache may be known. */
+/** A connection of which perhaps only summaries of the operations are known, as the projects cache has them. */
 export type ListedConnection = ApiConnection<OperationSummary> | McpConnection<OperationSummary>
 
 export type ApiConnection<Operation extends OperationSummary = ApiOperation> = ConnectionBase & {
@@ -23,7 +23,7 @@ export type McpConnection<Operation extends OperationSummary = ToolOperation> = 
 export type ConnectionBase = Auth & {
   /** What plans and models call it: "My connections/Todo". */
   key: string
-  /** What its key, its sign-in and its grants are saved under. */
+  /** The name under which its key, its sign-in and its grants are saved. */
   ref: string
   /** The id that the service gave it, or this program if it is the user's own. */
   id: string

@@ -2,8 +2,8 @@ import { asRead } from '../../../shared/asRead'
 import type { ListedConnection } from './connection'
 
 /**
- * The connection that a model means. Between two of the same name only the whole key decides, and between a web API and
- * an MCP server that have even that in common, what `isMeant` says.
+ * Finds the connection that a model means. Of two with the same name, only the whole key tells which. A web API and an
+ * MCP server may have even that in common: then `isMeant` decides.
  */
 export const resolveConnection = <Listed extends Pick<ListedConnection, 'key' | 'name'>>(
   connections: Listed[],
@@ -30,7 +30,7 @@ export const resolveOperation = <Listed extends { ops: { id: string }[] }>(
   name: string,
 ): Listed['ops'][number] | null => findNamed(ops, ({ id }) => id, name) ?? null
 
-/** Between "task" and "Task", which may be a look and a deletion, the case decides. Else it counts for nothing. */
+/** Capitals count only where two names differ in nothing else: "task" and "Task" may be a look and a deletion. */
 const findNamed = <Named>(list: Named[], nameOf: (one: Named) => string, name: string) => {
   const wanted = plain(name)
   const exact = list.find((one) => nameOf(one) === name.trim())

@@ -16,7 +16,7 @@ const isUnguessable = (part: string) =>
 /** Behind such a word, a path has the id of a document, which may look like a key. */
 const DOCUMENTS = /^(documents|spreadsheets|presentations|forms|files|folders)$/i
 
-/** What is secret in an address that somebody was given for themselves. */
+/** The secret parts of an address that was given to one person alone. */
 export const keysInAddress = (address: string) => {
   const url = parseAddress(address)
   if (!url) return []

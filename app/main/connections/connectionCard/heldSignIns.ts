@@ -14,8 +14,8 @@ type HeldSignIn = { owner: string; host: string; record: TokenRecord; at: number
 export type HeldSignIns = ReturnType<typeof createHeldSignIns>
 
 /**
- * Holds sign-ins to servers that are not saved yet. The page has an id for each. Until it is used, the card's address
- * or the account may change, and no other host or account is to get the tokens.
+ * Holds sign-ins to servers that are not saved yet. The page has an id for each. Before a sign-in is used, the card's
+ * address or the account may change, and no other host or account is to get its tokens.
  */
 export const createHeldSignIns = () => {
   const held = new Map<string, HeldSignIn>()

@@ -63,7 +63,7 @@ export const createProjectSaves = ({ projects, syncUntilReviewed }: Dependencies
   return { create, change }
 }
 
-/** Everybody in the project would read the key in an address, and nobody could use one with only its mask. */
+/** Whether an address holds a key, which all in the project would read, or only its mask, which nobody could use. */
 const isPrivate = (address: string) => keysInAddress(address).length > 0 || lacksKey(address)
 const KEY_IN_ADDRESS = { ok: false, error: 'connector_notes_secret' } as const
 

@@ -21,7 +21,7 @@ type Dependencies = {
 }
 export type ConnectionLists = ReturnType<typeof createConnectionLists>
 
-// All operations of a published definition take a while to read.
+// Reading all operations of a published definition takes a while.
 const ownApi = oncePer(personalApi)
 const ownServer = oncePer(personalMcp)
 const canTry = oncePer((connection: Connection) => tryOperation(connection) !== null)

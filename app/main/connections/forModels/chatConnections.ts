@@ -6,7 +6,7 @@ import { plannerText } from './promptBlocks'
 /** The web APIs and MCP servers that one chat may use. */
 export type ChatConnections = {
   plannerText: string
-  /** Finds a connection, of which an operation is wanted, by its name as a model writes it. */
+  /** Finds the connection that a model names. Between two of the same name, the wanted operation decides. */
   resolveConnection: (name: string, operation: string) => Connection | null
   resolveOperation: (connection: Connection, name: string) => Operation | null
 }

@@ -44,7 +44,7 @@ export const createSavedSignIns = ({ credentials, debug }: Dependencies) => {
     }
   }
 
-  /** Forgets what a connection signs in with. When that is a sign-in, the server hears of it. */
+  /** Forgets the key of a connection, or its sign-in, which is then revoked as well. */
   const forgetKey = async (owner: string, ref: string): Promise<void> => {
     const key = await credentials.apiKeyFor(owner, ref)
     if (!key) return

@@ -32,7 +32,7 @@ test('a sign-in is renewed once for all who need it, and ends when the user says
   const told = JSON.stringify([results, list, log])
   expect(tokens.filter(({ jti }) => told.includes(jti))).toEqual([])
 
-  // Its author may change a server, which must not get what the sign-in has left as a key.
+  // The author may have changed the server to one that takes a key. It must not be sent what the sign-in has left.
   const withKey = { ...conn, auth: 'bearer' }
   expect(await call({ owner, conn: withKey, op, args: {}, sessions: new Map() })).toMatchObject({
     needsKey: true,

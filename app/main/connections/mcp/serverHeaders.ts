@@ -37,7 +37,7 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
       debug?.('connectors.signedOut', { by: 'server', host })
       throw mcpError(`the sign-in to ${name} has ended`, { kind: 'auth', signedOut: true })
     } else if (renewed && !(await keys.hasKey(owner, { auth: 'oauth', ref }))) {
-      // The user has signed out meanwhile, and the service has heard so only of the old tokens.
+      // The user has signed out meanwhile, which has revoked only the old tokens.
       await revoke(renewed)
     }
   }

@@ -38,7 +38,7 @@ export const createConnectorsFile = ({ userDataPath, secretBox, debug }: Depende
   const listOwners = async () => Object.keys((await load()).owners)
   const readClients = async () => (await load()).clients ?? {}
 
-  /** Writes what `edit` gives in the place of the content. Nobody else does so in between. */
+  /** Writes what `edit` makes of the content. Nobody else writes in between. */
   const replace = <Result>(edit: (content: Content) => { content: Content; result: Result }) =>
     queue(path, async () => {
       const { content, result } = edit(await load())

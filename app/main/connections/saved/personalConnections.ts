@@ -12,7 +12,7 @@ import { opHashes } from './opHash'
 type Dependencies = {
   file: Pick<ConnectorsFile, 'listOwners' | 'read' | 'change'>
   seals: Seals
-  /** Lets the user unlock what it takes to encrypt something. */
+  /** Lets the user unlock the keyring, without which nothing can be encrypted. */
   unlock: () => Promise<void>
   /** Forgets the user's key for a connection, or the sign-in to it. */
   forgetKey: (owner: string, ref: string) => Promise<unknown>

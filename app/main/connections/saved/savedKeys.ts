@@ -15,7 +15,10 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
     !needsKey(connection) ||
     (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
 
-  /** The key for an address, or what a sign-in has left. Null where it was not saved for that host, or that way to it. */
+  /**
+   * The key for an address, or what a sign-in has left. Null where it was not saved for that host, or only for an
+   * encrypted way there.
+   */
   readKey: async (owner: string, connection: Keyed, address: string) => {
     if (!needsKey(connection)) return null
     const key = await credentials

@@ -29,7 +29,7 @@ type ApiRequestParts = Pick<ApiCall, 'conn' | 'op' | 'args' | 'key'>
 
 /** Calls operations of web APIs with arguments that are checked already. */
 export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
-  /** What is sent, or what the user is shown of it: there, each file is named in place of its contents. */
+  /** The request as it is sent, or as the user is shown it, with the name of each file in place of its contents. */
   const requestOf = async (
     { conn, op, args, key }: ApiRequestParts,
     access: Omit<FileAccess, 'userDataPath'>,

@@ -61,7 +61,7 @@ export const isFileBody = (operation: Pick<ApiOperation, 'body'>) => {
   return body !== null && !hasFields(body.mediaType) && fileIn(body.schema, true)?.as === 'part'
 }
 
-/** Whether a call with these arguments sends what a file of the user holds. */
+/** Whether a call with these arguments sends the contents of one of the user's files. */
 export const carriesFile = (operation: ApiOperation | ToolOperation, { body }: Schema) =>
   'body' in operation &&
   body !== undefined &&

@@ -39,8 +39,8 @@ export const hidesDeed = (operation: ApiOperation | ToolOperation, args: Schema)
 const MUTATION = /(?:^|[}\r\n,"\uFEFF]|\\n)[ \t]*mutation\b(?!\\*")/
 
 /**
- * Whether a call changes something by GraphQL, which has one operation for all that can be read and changed. The text
- * of it may be in an argument of any name, and where files go along it lies in some JSON.
+ * Whether a call changes something by GraphQL, which has one operation for all that can be read and changed. Its text
+ * may be in an argument of any name, or within some JSON where files are sent along.
  */
 export const isMutation = (args: Schema) =>
   textsIn(args).some((text) => text.includes('{') && MUTATION.test(text))

@@ -4,12 +4,12 @@ export type Schema = Record<string, unknown>
 
 export const propertiesOf = ({ properties }: Schema) => asRecord(properties)
 
-/** The schemas that one is put together from, and those of which one has to fit. */
+/** The keywords for schemas that all have to fit, and for those of which one is enough. */
 const SHAPES = ['allOf', 'anyOf', 'oneOf']
 export const shapesOf = (schema: Schema) =>
   SHAPES.flatMap((name) => schema[name] ?? []).filter(isRecord)
 
-/** A schema with each of these changed. */
+/** A schema with each of its shapes changed. */
 export const withShapes = (schema: Schema, change: (shape: Schema) => Schema): Schema => {
   const shapes = SHAPES.flatMap((name) => {
     const list = schema[name]

@@ -95,6 +95,6 @@ test('each operation of real documents has a name and inputs, and takes its own 
     }),
   )
   expect([documents.length, documents.flat().length]).toEqual([70, 677])
-  // That document has texts in the place of what they say.
+  // That document writes these two examples as texts.
   expect(refused).toEqual(['args.body must be array', 'args.body must be object'])
 })

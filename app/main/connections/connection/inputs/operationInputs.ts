@@ -44,15 +44,15 @@ export const lacksExamples = (connection: Connection) =>
   connection.ops.some((op) => isHarmless(connection, op) && !exampleArgs(connection, op))
 
 /**
- * A stranger may have written the definition, or what it was drafted from, and call a deletion a look. Of another
- * account's definition, only the method tells.
+ * A stranger may have written the definition, or what it was drafted from, and call a deletion a look. In another
+ * account's definition, only the method is believed.
  */
 const isHarmless = ({ access }: Connection, op: Operation) => {
   const methods = isOfOthers(access) ? LOOKS : [...LOOKS, 'POST']
   return op.effect === 'read' && (!('method' in op) || methods.includes(op.method))
 }
 
-/** The examples are the stranger's too, be it the path of a file. */
+/** A stranger may have written the examples, too, such as the path of one of the user's files. */
 const isHarmlessWith = (op: Operation, args: Schema) =>
   !carriesFile(op, args) && !hidesDeed(op, args) && !isMutation(args)
 

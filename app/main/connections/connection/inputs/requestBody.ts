@@ -35,7 +35,7 @@ export const isJson = (mediaType: string) => /[/+]json\b/i.test(mediaType)
 /** Whether a body has fields, each of which the model fills by itself. */
 export const hasFields = (mediaType: string) => isJson(mediaType) || FORM_TYPES.includes(mediaType)
 
-/** What a body is that nobody has described. */
+/** The schema of a body that the definition does not describe. */
 const contentOf = (mediaType: string): Schema => {
   if (hasFields(mediaType)) return { type: 'object' }
   const isText = mediaType.startsWith('text/') || isXml(mediaType)

@@ -54,7 +54,7 @@ function* findChoiceProblems(schema: Schema, value: unknown, place: string) {
   const isGiven = (one: unknown) =>
     one === value || (typeof one === 'object' ? JSON.stringify(one) === given : isMeant(one))
   if (Array.isArray(allowed)) {
-    // Beside a list, some have the choices for its items.
+    // For a list, some definitions give the choices for its items.
     const isForItems = type === 'array' && !allowed.some(Array.isArray)
     if (!isForItems && !allowed.some(isGiven)) {
       yield `${place} must be one of ${allowed.map((one) => JSON.stringify(one)).join(', ')}`

@@ -9,7 +9,7 @@ import { followReference } from '../../../../shared/references'
 const MAX_CHARS = 300_000
 
 type Reference = {
-  /** Where the part that it leads to is put. What is there already holds over that part. */
+  /** Where the part is put that the reference leads to. What is there already takes precedence over that part. */
   place: Record<string, unknown>
   target: unknown
   /** The parts that the reference lies in. */

@@ -97,7 +97,7 @@ export const resultOf = (reply: Reply, { id, hasSession, isSignedIn }: Question)
     )
   }
   const { id: answered, result, error } = asRecord(answer)
-  // What stands before a server may answer in its place: "Bad gateway".
+  // A proxy in front of the server may answer in its place: "Bad gateway".
   if (!error && result === undefined && answered !== id) {
     throw mcpError("the server's answer held no result")
   }

@@ -90,7 +90,7 @@ export const createMcpClient = ({
   }
 
   const client = {
-    /** Whether it asks this server, with this key. A sign-in is asked anew for each request. */
+    /** Whether the session is with this server and key. A sign-in gives its headers anew for each request. */
     isFor: (other: Pick<McpServer, 'url' | 'headers'>) =>
       other.url === url &&
       (typeof headers === 'function'

@@ -5,7 +5,7 @@ type Details = {
   challenge?: string | null
   /** The server's own code for the error. */
   code?: unknown
-  /** What the server, or its sign-in service, has said of it. Nobody here wrote that. */
+  /** What the server, or its sign-in service, has said of the error, in words that are not ours. */
   said?: string
   /** The call of a tool has gone out, and not only what comes before it. */
   isCallSent?: true

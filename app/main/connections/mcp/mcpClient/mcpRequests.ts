@@ -14,7 +14,7 @@ const MESSAGE_HEADERS = {
 }
 
 type HeaderTexts = Record<string, string>
-/** Gives credentials that can be renewed. They are stale once the server has refused them, as it has `refused`. */
+/** Gives credentials that can be renewed. `stale` means that the server has refused those in `refused`. */
 export type HeaderSource = (stale: boolean, refused?: HeaderTexts) => Promise<HeaderTexts>
 export type Session = {
   /** Some servers give none. */
@@ -112,7 +112,7 @@ const asSent = ({ method }: Message, error: McpError) =>
   method === 'tools/call' ? Object.assign(error, { isCallSent: true }) : error
 
 const REDIRECTS = [301, 302, 303, 307, 308]
-/** Many servers live at an address that ends with a slash, and send whoever leaves it out there. */
+/** Many servers live at an address that ends with a slash, and redirect requests that leave it out. */
 const redirected = (url: string, { headers }: Response) => {
   const place = headers.get('location') ?? ''
   const next = parseAddress(place, url)

@@ -27,7 +27,7 @@ export const listenForAnswer = async <Outcome>(
         return
       }
       const { outcome, page } = judge(answer)
-      // Not before the page is through: the listener may be closed next.
+      // The page has to arrive first, since the listener may be closed next.
       response.on('close', () => resolve(outcome))
       const headers = { 'content-type': 'text/html; charset=utf-8', 'cache-control': 'no-store' }
       response.writeHead(page.status, headers).end(page.html)

@@ -4,8 +4,8 @@ import type { SignInServer } from './discovery'
 type Service = Pick<SignInServer, 'issuer' | 'authorizationEndpoint' | 'tokenEndpoint'>
 
 /**
- * Whether the page at which the user signs in belongs to the service itself. Anybody can lead the user to the page of
- * another one, and wait for the code that it gives. Some have their page at "www.example.com", and all else at
+ * Whether the page at which the user signs in belongs to the service itself. A hostile service could send the user to
+ * another one's page, and wait for the code that it gives. Some have their page at "www.example.com", and all else at
  * "api.example.com".
  */
 export const hasOwnPage = async ({ issuer, authorizationEndpoint, tokenEndpoint }: Service) => {

@@ -14,8 +14,8 @@ const DetailsSchema = z.object({
 
 /** What the sign-in service at an address publishes about itself, or null. */
 export const findServiceDetails = async (address: string) => {
-  // Anybody can claim to be another service, lead the user to its page, and ask for the codes that it gives. Some are
-  // that service, at a second address: then codes and tokens go to the first.
+  // A hostile service could claim to be another one, send the user to its page, and ask for the codes that it gives. So
+  // another issuer is believed only where the endpoint is its own.
   const isTrusted = (endpoint: string, issuer = address) =>
     originOf(issuer) === originOf(address) || originOf(endpoint) === originOf(issuer)
 

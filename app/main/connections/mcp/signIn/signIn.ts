@@ -117,7 +117,10 @@ const signInPage = (
   return page.href
 }
 
-/** Whether the page would show the user an error, which most services tell nobody else. Some let only browsers in. */
+/**
+ * Whether the page would show the user an error, which most services report nowhere else. Other codes say little: with
+ * them, some services refuse everything but browsers.
+ */
 const isRefused = async (page: string) => {
   const request = { headers: { accept: 'text/html' }, timeoutMs: REQUEST_TIMEOUT_MS }
   const res = await send(page, request, (res) => res).catch(() => null)

@@ -69,7 +69,7 @@ export const createSavedToolLists = ({
       : listTools(wanted.owner, takesKey(auth) ? { ...server, auth, authParam } : server, previous)
   }
 
-  /** Reads also the tools that its author has switched off: they must not come back as new ones. */
+  /** Reads the tools of a project's server, with those that are switched off: they must not come back as new ones. */
   const readTools = async ({ id }: Server) => {
     const definition = await projects.readProjectConnector('mcp', id)
     if (definition.ok) {

@@ -4,7 +4,7 @@ import { isRecord } from '../../../../shared/isRecord'
 import type { ToolSnapshot } from '../../../../shared/records/toolList'
 import { type McpTool, usableTools } from '../../connection/operations/toolOperations'
 
-/** Models know tools by such names only. */
+/** Models accept no other names for tools. */
 const TOOL_NAME = /^[\w.-]{1,128}$/
 
 /** The tools that a server lists. What the user has decided about those of an earlier list still holds. */

@@ -11,7 +11,7 @@ export type FileAccess = {
   userDataPath: string
   /** Whether to read the file. Otherwise only its size is looked up. */
   read: boolean
-  /** Hears of the state of each file, which is another one once somebody has written into it. */
+  /** Hears the state of each file, which changes when somebody writes into it. */
   noteState?: (state: string) => void
 }
 /** The size is missing where nobody may ask for it yet. */

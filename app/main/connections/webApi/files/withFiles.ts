@@ -15,8 +15,8 @@ type Args = Record<string, unknown>
 type FilledArgs = { args: Args; files: { size: number }[] } | { error: string }
 
 /**
- * The arguments with the contents of files in place of their paths. Where nothing is to be read, the user is to see
- * them before the call: then each file is named, and none refused.
+ * The arguments with the contents of files in place of their paths. Where no file is to be read, they are what the user
+ * sees before the call: then each file is named, and none refused.
  */
 export const withFiles = async (
   operation: Pick<ApiOperation, 'body'>,

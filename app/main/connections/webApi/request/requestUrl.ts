@@ -15,7 +15,7 @@ export const requestUrl = (
     const given = lookUp(args, name) ?? ''
     const value = joinedList(given, { style: 'simple' }) ?? valueText(given)
     if (value === '') return { error: `the path needs ${name}` }
-    // In an address they mean a step up, encoded or not. Many servers also read an encoded slash as one.
+    // Such a step changes where a path leads, encoded or not. Many servers also read an encoded slash as one.
     if (value.split(/[/\\]/).some((step) => step === '.' || step === '..')) {
       return { error: `${name} cannot be "${value}"` }
     }
