@@ -18,7 +18,7 @@ export const describeAction = (name: string, args?: unknown, platform?: string) 
 
 /** A line for each keystroke that a tool stands for. Most tools have none. */
 export const describePrimitives = (name: string, args?: unknown, platform?: string) => {
-  // The system opens an address without any.
+  // The system opens an address without any keystroke.
   if (name === 'openUrl' || !isPrimitive(name)) return []
   const { data: action } = InputActionSchema.safeParse({
     ...asRecord(stripNulls(args)),

@@ -105,7 +105,7 @@ export const runAutoCalibration = async (
   const intended = intendedAt(roundHalfUp(captureWidth / 2), roundHalfUp(captureHeight / 2))
   const command = commandForPoint(intended, fit)
   if (!isOnDisplay(command, geometry)) {
-    // The user may have moved the mouse, too. The pointer cannot be sent there.
+    // The pointer cannot be sent there. The user may have moved the mouse during the measurement.
     log.push(`Calibration failed: ${printPoint(command)} is not on the display.`)
     return cutShort
   }

@@ -23,7 +23,7 @@ afterAll(async () => {
 })
 
 const TAKEOVERS = 50
-/** Until then a text is typed and a place clicked, or most of a drag is done. */
+/** Within this time a text is typed and a place clicked, or most of a drag is done. */
 const LONGEST_WORK_MS = 700
 const KILLS = 3
 /** A terminal sends the second to all that was started in it, when the user presses Ctrl+C. */

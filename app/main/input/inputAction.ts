@@ -1,6 +1,6 @@
 import type { MouseButton, Point } from '../platform/desktop'
 
-/** How much of a page one step of the wheel scrolls, and what macOS counts the wheel in. */
+/** How many pixels of a page one step of the wheel scrolls. macOS counts the wheel in pixels. */
 export const SCROLL_PIXELS_PER_STEP = 100
 
 /** A model that wants a longer wait after an action gets no more than this. */

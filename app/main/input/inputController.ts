@@ -59,7 +59,7 @@ export const createInputController = ({
   try {
     library = loadSyntheticInput()
   } catch (error) {
-    // The program can do a lot without it.
+    // Much of the program works without the library.
     cause = error
   }
   const getLibrary = () => {

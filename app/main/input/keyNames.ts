@@ -1,4 +1,4 @@
-/** The names that synthetic input takes, each with the spellings that models use for it besides. */
+/** The names that synthetic input takes, each with the other spellings that models use. */
 const MODIFIER_SPELLINGS = {
   command: ['cmd', 'meta', 'super', 'win', 'windows', '⌘', 'meta_l', 'super_l', 'super_r'],
   control: ['ctrl', 'ctl', '⌃', 'control_l'],
@@ -87,7 +87,7 @@ const aliasesOf = (spellings: Record<string, string[]>): Record<string, string> 
   )
 export const MODIFIER_ALIASES = aliasesOf(MODIFIER_SPELLINGS)
 
-// A model may send "constructor", which every object has, and no map.
+// A map, since every plain object has a "constructor", which a model may send.
 const namesBySpelling = (aliases: Record<string, string>) =>
   new Map(Object.entries(aliases).map(([spelling, name]) => [spellingOf(spelling), name]))
 const MODIFIERS = namesBySpelling(MODIFIER_ALIASES)

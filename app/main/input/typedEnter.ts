@@ -1,8 +1,8 @@
 import type { InputAction } from './inputAction'
 
 /**
- * Presses the line end that closes a text which a model types. All text is pasted, and with it the name of a file would
- * end in a line end, and no search would be sent.
+ * Presses the line end that closes a text which a model types. Text is pasted as it is, so the line end would become a
+ * part of a file's name, and send no search.
  */
 export const withTypedEnter = (action: InputAction): InputAction[] => {
   if (action.type !== 'typeText') return [action]

@@ -16,7 +16,7 @@ import {
 /** What a capture needs to know of its display. */
 export type DisplayInfo = {
   display: Display
-  /** Where the pointer finds it. */
+  /** Where the pointer finds the display. */
   physicalBounds: Rectangle
   displayCount: number
   isPrimary: boolean
@@ -112,7 +112,7 @@ export const createCaptureScreen = ({
     }
   }
 
-  /** What the user has granted on macOS. It raises no question of the system. */
+  /** What the user has granted on macOS. The system asks them nothing for this. */
   const checkMacPermissions = () => {
     if (platform !== 'darwin' || !systemPreferences) {
       return { screen: true, accessibility: true, screenStatus: 'n/a', accessibilityTrusted: true }

@@ -5,7 +5,7 @@ import type { MouseSpace } from './coordinateDiagnostics'
 import { roundHalfUp } from './roundHalfUp'
 import { completeGeometry, type GivenGeometry, type ScreenshotGeometry } from './screenshotGeometry'
 
-/** What a geometry has besides when its display's size and corner are in the units that the pointer moves in. */
+/** What a geometry has as well once its display's size and corner are in the units that the pointer moves in. */
 type PointerUnits = {
   mouseSpaceKind: MouseSpace['kind']
   /** The logical size and corner, where the pointer has units of its own. */

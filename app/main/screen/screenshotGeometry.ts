@@ -39,7 +39,7 @@ type Sizes = Pick<
   ScreenshotGeometry,
   'captureWidth' | 'captureHeight' | 'sourceWidth' | 'sourceHeight' | 'screenWidth' | 'screenHeight'
 >
-/** What has to be told. On a primary display without a scale, the rest follows from it. */
+/** The least that a geometry has. On a primary display without a scale, the rest follows from it. */
 export type GivenGeometry = Sizes & Partial<ScreenshotGeometry>
 
 export const completeGeometry = (given: GivenGeometry): ScreenshotGeometry => {

@@ -19,7 +19,7 @@ const INTERVAL_MS = 400
 /** On Linux the order is only passed on, and the window manager needs a moment to obey. */
 const OBEY_MS = 50
 
-/** The program is told once it is seen in front. Where the system cannot tell, that is no failure. */
+/** The program is named once it was seen in front. Where the system cannot tell, that is no failure. */
 type InFront = { ok: true } & (
   | { confirmed?: undefined; frontmostApp: string }
   | { confirmed: false; frontmostApp?: undefined }
@@ -33,7 +33,7 @@ type NotInFront = {
   frontmostApp?: null
   activateOk?: boolean
 }
-/** Told besides where macOS reached an application by its name alone: its windows may be in another space. */
+/** What is also told where macOS reached an application by its name alone: its windows may be in another space. */
 type OffScreen = { offScreen?: true; owner?: string; noWindow?: true }
 
 export type FocusResult = ((InFront & FocusedWindow) | NotInFront) & OffScreen

@@ -80,7 +80,7 @@ const applicationIn = (text: MaybeText) => {
   const makers = ofItsMaker === own ? [] : own.flatMap((word) => MAKERS.get(word) ?? [])
   return { name: OTHER_NAMES.get(name) ?? name, makers }
 }
-/** Leaves out such words, unless there are no others. */
+/** Leaves out minor words, unless there are no others. */
 const without = (words: string[], isMinor: (word: string) => boolean) => {
   const major = words.filter((word) => !isMinor(word))
   return major.length > 0 ? major : words

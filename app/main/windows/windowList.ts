@@ -12,7 +12,7 @@ import {
 /** Windows keeps minimized windows in the list, about 32000 pixels outside every display. */
 const MINIMIZED_AT = -30_000
 
-/** Chromium gives a page's title as much. Of a longer one the end stays, which names the program. */
+/** Chromium allows as many for the title of a page. Of a longer one the end stays, which names the program. */
 const MAX_TITLE_CHARS = 4096
 
 export type WindowInfo = {

@@ -29,12 +29,12 @@ export type AimRequest = WantedTarget &
   }
 type Question = { system: string; userText: string }
 type Where = CoarsePicture['where']
-/** A place that was looked at from near. */
+/** A place that was magnified to look for the target. */
 type SearchedBlock = { cell: string; where: Where; blockRect: Rectangle }
 /** A point of the capture, and the cells in which it was found. */
 export type AimResult = Point & SearchedBlock & { subCell: string; log: string[] }
 
-/** What an error adds that comes after places were looked at in vain. */
+/** What an error also holds after places were looked at in vain. */
 export type AimMiss = { aimVetoes?: SearchedBlock[] }
 
 const chooseVisionModel = createVisionModels()

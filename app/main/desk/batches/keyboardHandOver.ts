@@ -33,7 +33,7 @@ export const createKeyboardHandOver =
       const mainWindow = getMainWindow()
       if (!mainWindow?.isDestroyed()) mainWindow?.blur?.()
       const foreground = await windowManager.focusForegroundApp()
-      // Where no window is open, the bare desktop takes them: its menu may be.
+      // Where no window is open, the keys go to the bare desktop, whose menu may be open.
       return front && !isOurs && !foreground.ok ? { ok: true } : foreground
     }
     const { ok, title, owner, error } = await handOver()

@@ -5,7 +5,7 @@ import type { Clock } from '../../platform/clock'
 export const EXTRA_CEILING_MS = 1200
 /** The shortest wait where the last action asks for no pause. */
 export const DEFAULT_FLOOR_MS = 250
-/** Longer pauses are for those who cannot see when the screen is still. */
+/** However long a pause the last action asks for, the wait may end after this time, since the screen is watched. */
 export const PROBED_FLOOR_MS = 300
 
 const UI_CHANGING = ['clickAt', 'click', 'keyTap', 'typeText', 'scroll', 'dragPath']

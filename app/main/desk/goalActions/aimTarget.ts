@@ -38,8 +38,8 @@ export const normalizeAimClickTarget = (
 }
 
 /**
- * "The report" is report.pdf. "Print button", "Open" and "Downloads" are something else. Of the words before it, such
- * as "Send", nobody knows whether they belong to the name.
+ * Whether a target may mean a file: "the report" means report.pdf, and "Print button" or "Downloads" do not. Only the
+ * last word of the file's name counts, as a "Send" before it may be no part of it.
  */
 const mayMean = (target: string, fileName: string) => {
   const words = meaningfulTokens(`${fileName.split(' ').at(-1)} file document`)

@@ -8,7 +8,7 @@ import { goalAbout } from './goalAbout'
 const LAUNCH_INTENT_RE = /\b(?:open|launch|start|switch to|focus)\b/i
 const LAUNCHER_RE =
   /\b(?:open|launch|start|switch to|focus|launcher|launchpad|taskbar|tray|dock|desktop|finder|(?:pinned|app) icon|windows button)\b/i
-/** The word alone may be a part of an application's name, or tell where a file is saved. */
+/** The word "desktop" alone may be a part of an application's name, or tell where a file is saved. */
 const ON_DESKTOP_RE = /\b(?:on (?:(?:the|my) )?desktop|desktop (?:icon|shortcut))\b/i
 
 export type OnPlatform = { platform?: string }

@@ -1,6 +1,6 @@
 /**
- * This matches only where a run of such characters begins: a goal may hold a whole pasted page. An ending of digits is
- * that of a number.
+ * This matches only where a run of such characters begins, since a goal may hold a whole pasted page. Digits behind the
+ * dot are part of a number.
  */
 const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.(?!\d+\b)[a-z0-9]{1,8})\b/i
 const OPEN_ITEM_RE = /\b(?:file|folder|document|directory)\b/i

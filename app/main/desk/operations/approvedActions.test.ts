@@ -28,7 +28,7 @@ type Situation = OtherSystem & {
   /** The pause of the agent in which the user takes over, counted from 1. */
   takenIn?: number
   goal?: string
-  /** The cells in which a model sees what is to be clicked. "" is none, and "Stop" the user's. */
+  /** The cells in which a model sees what is to be clicked. "" is none. At "Stop" the user stops the run instead. */
   cells?: string[]
   /** The program that opens web pages. */
   browserPath?: string

@@ -70,7 +70,7 @@ export const createExecuteApproved = (dependencies: Dependencies) => {
   }
 }
 
-/** A target is looked for only when all before it is done. The window that it is in may come to the front with it. */
+/** A target is looked for only when all before it is done: that may bring its window to the front. */
 const splitBeforeClick = (actions: InputAction[]) => {
   const beforeClick = actions.slice(0, Math.max(0, actions.findIndex(isGroundedClick)))
   const start = beforeClick.findLastIndex(({ type }) => type !== 'focusWindow') + 1

@@ -1,8 +1,8 @@
 import { parseWebAddress } from '../../../shared/address'
 
 /**
- * Without a scheme, a page's address begins with its host. A mail address has another name before that, and of a file's
- * path the first folder would pass for a host.
+ * Without a scheme, the address of a page begins with its host. In a mail address a name comes before that, and in the
+ * path of a file the first folder would pass for a host.
  */
 const HOST_FIRST = /^(?:\/\/)?(?![.~]|[a-z]:\/)[^/\\?#@]+(?:[/?#]|$)/i
 

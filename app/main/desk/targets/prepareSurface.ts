@@ -4,7 +4,7 @@ import type { SettledWindows } from './settledWindows'
 
 const CONTROLLER_RE = /\bvelmo\s*link\b/i
 
-/** Shows where a target should be. Answers whether anything has changed for that, which covers our own window. */
+/** Shows the place where a target should be. Answers whether the screen has changed, which covers our own window. */
 export const prepareSurfaceForTarget = async ({
   target,
   userGoal,

@@ -13,7 +13,7 @@ export type FallbackRun = Pick<
     Desk,
     'captureScreenshot' | 'executeInputActions' | 'activeWindowInfo' | 'placeOf' | 'turn'
   >
-  /** Chooses what to do in place of a model. Trials of the loop may set it, and the agent never does. */
+  /** Chooses what to do in place of a model. Only trials of the loop set it. */
   decideAction?: (view: AgentView) => Promise<ToolTurn>
 }
 

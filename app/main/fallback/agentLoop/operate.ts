@@ -19,7 +19,8 @@ export const operate = async (
 ): Promise<OperationResult> => {
   const outcome = await carryOut(parts, plan, actions, lastClick)
   const isNamed = actions.some(({ type }) => type === 'launchApp' || type === 'focusWindow')
-  // The named application counts, though it may take a while to come to the front. What is not there gets no keys.
+  // The next keys are for the named application, though it may take a while to come to the front. One that is not there
+  // gets none.
   if (isNamed && !outcome.ok && !outcome.isBehind) plan.activeApp = undefined
   if (!isNamed && outcome.ok) {
     plan.activeApp = outcome.focusedApp ?? (await appInFront(parts.desk, plan.activeApp))
@@ -45,7 +46,7 @@ const carryOut = async (
     }
     return outcome
   } catch (error) {
-    // What a launch or a click is made of is done in turn, and its first part may have changed something.
+    // A launch or a click is done in several parts, and the first one may have changed something.
     const { failedIndex = 0 }: { failedIndex?: number } = Object(error)
     if (failedIndex > 0 && actions.some(isDeed)) plan.hasActed = true
     const isUnseen = error instanceof RunAborted && error.aborted === 'human'
@@ -53,6 +54,6 @@ const carryOut = async (
     return { ok: false, error: isUnseen ? UNSEEN : whyNotDone(error) }
   }
 }
-/** The user's own input would have ended the run. */
+/** Said when the agent's turn has ended without any input of the user, which would have ended the run. */
 const UNSEEN =
   'The computer has slept meanwhile, so this was broken off. Look at what there is now.'

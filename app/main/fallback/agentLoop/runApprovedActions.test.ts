@@ -23,7 +23,7 @@ test('what deletes something is done once the user has allowed it', async () => 
   expect(await agent.step(answer)).toEqual({ ok: true, kind: 'done' })
   const { plan } = await agent.readChat()
   expect(plan?.cua).toBeNull()
-  // A report of a crash names the run by it.
+  // A crash report names the run by this context.
   expect(getLogContext()).toMatchObject({ _run: plan?.runId, _wrun: plan?.warehouse?.id })
   expect(agent.acts).toMatchObject([{ actions: [empty] }])
   expect(await agent.step(answer)).toEqual({
@@ -38,7 +38,7 @@ test.each([
   { what: 'a named target', action: empty, since: { place: { x: 90 } } },
   { what: 'a place', action: place, since: {} },
   { what: 'a place', action: place, since: { place: { x: 90 } }, told: 'its window has moved' },
-  // With it the user has answered the card.
+  // The user has answered the card with the mouse.
   { what: 'where the pointer is', action: { type: 'click' }, since: {}, told: 'had the mouse' },
 ])(
   'a click on $what that was allowed is made after $since, or else the model told so',

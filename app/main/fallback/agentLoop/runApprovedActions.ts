@@ -15,7 +15,7 @@ const ABSENT_ADVICE =
 const NO_POINTER =
   'The user has allowed it, but has had the mouse since: nothing was done. Say what to click, with aimClick.'
 
-/** Why the user's yes does not hold any more. What has a name is looked for anew, wherever it is by now. */
+/** Why the user's yes does not hold any more. A target with a name is looked for anew, so it may have moved. */
 const whatHasChanged = async (
   desk: FallbackRun['desk'],
   asked: FrontWindow | null,

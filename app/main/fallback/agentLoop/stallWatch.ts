@@ -42,7 +42,7 @@ export const createStallWatch = () => {
       screenBefore = toolCall && !leavesScreen(toolCall.name) ? screen : null
       hasLedOn = toolCall ? leadsOn(toolCall.name) : false
     },
-    /** The same call may well be right now. */
+    /** To be called when the same call may be right again. */
     forgetCall: () => {
       lastSignature = null
     },

@@ -4,7 +4,7 @@ import { createWindowsDesktopWatch } from './windowsDesktops'
 
 /** Tells of each change of the desktop on show, which comes without any input that a hook could see. */
 export type DesktopSwitches = {
-  /** Answers what ends it. */
+  /** Answers the id that ends the subscription. */
   subscribe(callback: () => void): number
   unsubscribe(token: number): void
 }

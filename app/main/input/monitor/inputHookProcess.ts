@@ -75,7 +75,7 @@ export const createInputHookProcess = ({
       })
       listenTo(present, present.child)
     } catch (error) {
-      // The system lacks memory for it, and may have some when the time for the start is over.
+      // The system lacks memory for a worker, and may have some when the time for the start is over.
       debug('input.hookError', summarizeError(error))
     }
   }

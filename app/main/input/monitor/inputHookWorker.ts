@@ -25,7 +25,7 @@ const startHook = async () => {
     })
     uIOhook.start()
   })
-  // An update may have replaced the program's files by the time it is needed.
+  // Loaded now, since an update may have replaced the program's files by the time this is needed.
   if (process.platform === 'linux') await import('../../platform/linux/giveBack')
   tellMain({ type: 'started' })
 }

@@ -64,11 +64,11 @@ export const createInputMonitor = ({
     looksWhileHeld = isPress && verdict === 'interrupt' ? MAX_LOOKS_WHILE_HELD : 0
   }
 
-  /** Whatever the agent typed would go to the locker, be it a password. */
+  /** Whatever the agent types would go to the screen locker, even a password. */
   const lookForLock = () => {
     if (armed && isScreenLocked()) options.onInterrupt({ source: 'lock' })
   }
-  /** Whoever wakes the computer sits before it, and what the agent saw was before the sleep. */
+  /** Whoever wakes the computer sits in front of it, and what the agent saw is from before the sleep. */
   const noteWake = () => {
     if (armed) options.onInterrupt({ source: 'wake' })
   }
@@ -82,7 +82,7 @@ export const createInputMonitor = ({
     options.onInterrupt({ source: 'button' })
   }
 
-  /** Without a gesture of the user that has just asked for it, all that they do belongs to something else. */
+  /** Begins to watch. Unless the user has just asked for the run, all that they do belongs to something else. */
   const arm = ({ isAsked = true } = {}) => {
     if (armed) return
     armed = true

@@ -9,7 +9,7 @@ import {
 /** This page is busy for more than half a second with each key. */
 const SLOWEST_PAGE_MS = 1300
 
-/** On a system that tells when a program has read the clipboard. */
+/** Hands on a system that tells when a program has read the clipboard. */
 const setUpToldHands = ({ pageMs = SLOW_PAGE_MS } = {}) => {
   const hands = rememberingHands()
   const { clock, clipboard } = hands

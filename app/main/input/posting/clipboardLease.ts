@@ -7,8 +7,8 @@ const SETTLE_MS = 60
 /** Most pages have read the clipboard by then, and the next text can take its place. */
 const USUAL_READ_MS = 500
 /**
- * By then even a page that is busy for half a second with each key has read the text. Any sooner, it would paste what
- * the user had copied.
+ * By then even a page that is busy for half a second with each key has read the text. If the user's came back sooner,
+ * it would paste that.
  */
 const LATEST_READ_MS = 1500
 /** A program that hangs asks for the text when it goes on, and is waited for while nobody else misses the clipboard. */
@@ -46,13 +46,13 @@ export const createClipboardLease = ({
   let lease: Lease | null = null
   /** The program in front may not have read the last paste yet. */
   let isFresh = false
-  /** Settles once that program has it, as far as that can be known, and at the latest when it must have. */
+  /** Settles once that program has read it, as far as that can be known, and at the latest when it must have. */
   let read = Promise.resolve()
 
   /** Goes on in the user's turn, unlike the agent's own pauses. */
   const pause = (ms: number) => new Promise<void>((resolve) => setTimer(resolve, ms))
 
-  /** Anything else was copied since then, and is the user's. */
+  /** Whether the agent has pasted this text. Any other was copied since then, and is the user's. */
   const isPasted = (text: string) => lease?.pasted.includes(withPlainLineEnds(text))
 
   /** What the user has copied, be it text, files or a picture. */
@@ -79,7 +79,7 @@ export const createClipboardLease = ({
     lease = extended
     let nextRead: Promise<void> | undefined
     try {
-      // What is meant for one window alone is for no other program.
+      // Text that is meant for one window alone must reach no other program.
       const { writeSecret } = clipboard
       if (assertTarget && writeSecret) await writeSecret(text)
       else await clipboard.writeConcealedText(text)
@@ -91,7 +91,7 @@ export const createClipboardLease = ({
         const untilInserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
         // The text stays pasted when the turn ends meanwhile.
         const isRead = await Promise.race([untilInserted, wait(LATEST_READ_MS)]).catch(() => {})
-        // Later a menu could paste it elsewhere.
+        // If the text stayed, a menu could paste it elsewhere later.
         if (isRead && assertTarget) return await giveBack()
       }
     } catch (error) {

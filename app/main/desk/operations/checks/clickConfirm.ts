@@ -122,7 +122,7 @@ const confirmCell = async (
   return refused(error, { cursorCell, cursorCellMeasured: cell })
 }
 
-/** Asks a model whether a target is in the cell in which it was found. The next icon of a dock is another one. */
+/** Asks a model whether a target is in the cell in which it was found. In a dock, the next cell has another icon. */
 export const verifyClickTarget = async ({ lockedCell, ...request }: VisionRequest & Target) => {
   const verify = await locateTargetCell(request)
   const seen = verify.target_cell

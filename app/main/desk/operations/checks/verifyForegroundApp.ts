@@ -105,7 +105,7 @@ type Dependencies = Pick<OpenWindows, 'nativeActiveWindow'> & {
 }
 export type ForegroundCheck = Expected & { capture?: Required<Capture> | null }
 
-/** The check as runs make it, whose model sees no more of the screen than in its other requests. */
+/** The check as runs make it. Its model sees the screen no larger than in its other requests. */
 export const createForegroundCheck = ({
   nativeActiveWindow,
   callModel,
