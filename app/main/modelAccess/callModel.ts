@@ -19,7 +19,7 @@ const WITHOUT_KEY: Readonly<Record<string, string>> = {
   anthropic: 'Missing Anthropic API key. Open Settings.',
   meta: 'Missing Meta API key. Open Settings.',
 }
-/** The error of whoever has no key for a provider. Nothing is sent then. */
+/** The error when there is no key for a provider. Nothing is sent then. */
 export const missingKeyError = (provider: string) =>
   configError(lookUp(WITHOUT_KEY, provider) ?? 'Missing OpenAI API key. Open Settings.')
 

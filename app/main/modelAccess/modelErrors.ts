@@ -96,7 +96,7 @@ export const passesByItself = (error: unknown) => {
 export const isRetryableStatus = (status: number) =>
   [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
 
-/** There is no such model for this key. One that is kept to some models is refused the others with status 403. */
+/** There is no such model for this key. A key that is only for some models is refused the others with status 403. */
 export const isModelMissing = (error: unknown) =>
   isModelError(error) &&
   error.kind === 'api' &&
@@ -140,7 +140,7 @@ const Token = z
   .union([z.string().min(1), z.number()])
   .optional()
   .catch(undefined)
-/** All that some servers on the user's own computer tell of an error. A single word would explain it to nobody. */
+/** Some servers on the user's own computer send a mere text as an error. A single word would explain it to nobody. */
 const Sentence = z.string().regex(/\s/)
 const RefusalSchema = z
   .object({

@@ -45,7 +45,7 @@ type Dependencies = {
   isPatient?: () => boolean
   /** Hears, before each further attempt, that a service has not answered for longer than usual. */
   onOutage?: () => void
-  /** Asked before each attempt. What it answers says whether the account has been seen with more credits since. */
+  /** To be called before each attempt. The answer tells later whether the account has got credits since. */
   watchCredits?: () => () => boolean
   now?: () => number
 }

@@ -74,7 +74,7 @@ export const createOpenAIToolTurn = ({ postModelRequest }: AdapterDependencies) 
       tool: chosen?.name ?? null,
       hasText: Boolean(text),
     })
-    // Arguments that are no JSON are as good as none: whoever runs the tool checks them.
+    // Arguments that are no JSON count as left out, and are checked before the tool runs.
     const args = extractJsonObject(chosen?.arguments ?? '') ?? {}
     return { text: text ?? '', toolCall: chosen ? { name: chosen.name, args } : null }
   }

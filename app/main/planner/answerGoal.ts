@@ -22,7 +22,7 @@ const MAX_LAUNCH_CHARS = 80
 type Goal = {
   goal: string
   runId: string
-  /** The run's record for the service, which learns here what the goal works on and what planning it costs. */
+  /** The run's record for the service. Planning notes in it what the goal works on, and what the planner has cost. */
   warehouse: RunReport
   /** The saved task that the user started by its button. */
   invokedTaskId?: string | null
@@ -42,7 +42,7 @@ export type PlanningResult =
 
 type InWords = Exclude<PlanAnswer, PlanOutline>
 
-/** What its user can read of such a reply. Broken JSON is nothing to them. */
+/** What the user can read of such a reply. Broken JSON would tell them nothing. */
 export const readableWords = ({ raw }: { raw: string }) => (raw.includes('{') ? '' : raw)
 
 /** Asks the planner what to do about a goal, or about a change to the plan it proposed. */

@@ -38,7 +38,7 @@ export const routeFresh = async (reading: FreshReading): Promise<Route> => {
 
 /** Reads a message that was written while Velmo plans or drives. */
 export const routeLive = async (reading: LiveReading): Promise<LiveMode> => {
-  // A plain Stop waits for nobody who would have to read it first.
+  // A plain Stop must not wait until a model has read it.
   if (guessMode(reading.text) === 'stop') return 'stop'
   const { answer, ...outcome } = await askRouter(reading, {
     system: LIVE_SYSTEM,

@@ -19,7 +19,7 @@ const wordsIn = (text: string) =>
   [...splitter.segment(text.toLowerCase())].flatMap(({ segment, isWordLike }) =>
     isWordLike ? plainWords(segment) : [],
   )
-/** "user" of "user's", "utilise" of "j'utilise", "9" and "am" of "9am". */
+/** The words in a piece of text: "user" in "user's", "utilise" in "j'utilise", "9" and "am" in "9am". */
 const plainWords = (word: string) =>
   word.replace(/^(?:\p{L}|qu)['’]|['’]s$/gu, '').match(/\p{N}+|[\p{L}\p{M}'’]+/gu) ?? []
 
@@ -29,7 +29,7 @@ const mayBePasted = (text: string) => text.length > MAX_OWN_CHARS || /\n\s*\n/.t
 
 /**
  * Whether a sentence says nothing but what the user wrote in one of their messages, be it in other forms of the same
- * words. The words of a whole chat would do for any sentence, and those of a question or a refusal for its opposite.
+ * words. The words of a whole chat would make up any sentence, and those of a question or a refusal its opposite.
  */
 export const isInOwnWords = (sentence: string, messages: string[]) =>
   // No message says that much, and the splitter would fill the memory with a text of a model that repeats itself.
@@ -55,7 +55,7 @@ const QUOTE = /["“„«「『][^"”“»」』]+["”“»」』]/g
 
 const SENTENCE_END = /(?<=[.!?…]["”»)]?)\s+|(?<=[。！？])/
 const CLAUSE_END = /(?<=[,;])\s+|(?<=[，；、])|\s(?=but\s)/i
-/** "Could you remember that I use Gmail?" is none. */
+/** Whether a text asks something. "Could you remember that I use Gmail?" does not. */
 const isQuestion = (text: string) => /[?？؟]\W*$/.test(text) && !ASKS_TO_REMEMBER.test(text)
 const ASKS_TO_REMEMBER =
   /remember|memori[sz]e|keep in mind|merk|retenir|souvenir|record(?:ar|es)|ricorda|lembra|запомн|记住|記住|覚え/i
@@ -78,7 +78,7 @@ const isInWordsOf = (text: string, sentence: string) => {
   )
 }
 
-/** "uses" of "use", "invoices" of "invoice", "wohnt" of "wohne", "studies" of "study". */
+/** Whether a word is a form of another: "uses" of "use", "invoices" of "invoice", "studies" of "study". */
 const isFormOf = (word: string, other: string) =>
   isAlike(word, other) || isAlike(word.replace(/ies$/, 'y'), other)
 const isAlike = (word: string, other: string) => {

@@ -6,7 +6,7 @@ const PointSchema = z.object({ x: z.number(), y: z.number() })
 const RectangleSchema = PointSchema.extend({ width: z.number(), height: z.number() })
 
 const orAbsent = <Schema extends z.ZodType>(schema: Schema) => schema.optional().catch(undefined)
-/** A wrong one stays as NaN, with which nothing is carried out. Left out, it would stand for the pointer's place. */
+/** A wrong number stays as NaN, with which nothing is carried out. Left out, it would stand for the pointer's place. */
 const Coordinate = z.number().optional().catch(Number.NaN)
 
 /**

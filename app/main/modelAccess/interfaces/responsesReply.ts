@@ -129,13 +129,13 @@ const SafetyCheckSchema = z.looseObject({
   code: z.string().nullish(),
   message: z.string().nullish(),
 })
-/** In this interface each of these has a place. One that is missing must not pass for the pointer's. */
+/** In this interface, each of these actions names a place. A missing one must not pass for the pointer's. */
 const withPlace = (action: CuaAction) =>
   ['click', 'double_click', 'move', 'scroll'].includes(action.type)
     ? { x: Number.NaN, y: Number.NaN, ...action }
     : action
 
-/** The JSON text that both of OpenAI's interfaces have here. Some services send what it stands for. */
+/** The JSON text that both of OpenAI's interfaces have here. Some services send a record instead. */
 export const CallArguments = z
   .string()
   .or(z.record(z.string(), z.unknown()).transform((args) => JSON.stringify(args)))
