@@ -122,7 +122,7 @@ export type SystemWindow = {
     processId?: number
   }
   bounds?: Rectangle
-  /** All that can be pressed of it, where the bounds leave out its title bar. */
+  /** The place of the window with its title bar, where the bounds leave that out. */
   frame?: Rectangle
   /** It is minimized, say, or on another workspace. Only Linux tells. */
   isHidden?: boolean

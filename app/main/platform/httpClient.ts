@@ -12,7 +12,7 @@ export const presentFetch = () => clients.getStore() ?? globalThis.fetch
 export const sendThrough = <Result>({ fetchImpl }: HttpClient, operation: () => Result) =>
   fetchImpl ? clients.run(fetchImpl, operation) : operation()
 
-/** The same for a part with several operations. One that is made in such an operation keeps the client of that. */
+/** Has all operations of a part go through such a client. A part that is made in one of them keeps the client. */
 export const allThrough = <Part extends object>(
   part: Part,
   { fetchImpl = clients.getStore() }: HttpClient,

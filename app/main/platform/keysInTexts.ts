@@ -69,7 +69,7 @@ const answerMask = (keys: string[]) => {
 }
 
 const maskOf = (keys: string[]) => {
-  // Where one begins with another, only the longer one leaves no rest.
+  // The longest come first: where one begins with another, only the longer one leaves no rest.
   const spellings = [...new Set(keys.flatMap(spellingsOf))].toSorted((a, b) => b.length - a.length)
   if (spellings.length === 0) return (text: string) => text
   // One pattern for all, since a list of tools has tens of thousands of texts.

@@ -5,8 +5,8 @@ import type { Display } from './desktop'
 const TITLE_BAR_PX = 40
 
 /**
- * The least size of a window, in the units of its display. Were it larger than that, the window's lower end could
- * never be seen.
+ * The least size of a window, in the units of its display. It has to fit there, or the window's lower end could never
+ * be seen.
  */
 export const leastSizeOn = (
   { workArea }: Pick<Display, 'workArea'>,

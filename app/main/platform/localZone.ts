@@ -5,6 +5,6 @@ export const localZone = () => {
   // Node keeps the zone that it started with until this variable changes.
   if (!isChosenByUser) delete process.env.TZ
   const { timeZone } = Intl.DateTimeFormat().resolvedOptions()
-  // There is none where the variable names a zone that nobody knows.
+  // There is no zone where the variable names one that nobody knows.
   return !timeZone || timeZone === 'Etc/Unknown' ? 'UTC' : timeZone
 }

@@ -1,6 +1,7 @@
 /**
- * Some tell the time zone by its file, as in "TZ=:/etc/localtime", or by the hours that it is behind, as in "TZ=JST-9".
- * Node and Chromium then know no summer time, or no zone at all. To be called before either is asked for a time.
+ * Gives the time zone a name that Node and Chromium know. Some systems tell it by its file, as in "TZ=:/etc/localtime",
+ * or by the hours that it is behind, as in "TZ=JST-9", and both then know no summer time, or no zone at all. To be
+ * called before either is asked for a time.
  */
 export const nameZone = (env = process.env) => {
   const given = env.TZ?.replace(/^:/, '') ?? ''

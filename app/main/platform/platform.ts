@@ -132,9 +132,9 @@ export interface SafeStorage {
   getSelectedStorageBackend(): string
   encryptString(text: string): Buffer
   decryptString(encrypted: Buffer): string
-  /** Whether it takes the user to make secrets readable. Exists where they can do so while the program runs. */
+  /** Whether the user has yet to unlock their secrets. Exists where they can do so while the program runs. */
   isLocked?(): boolean
-  /** Asks the user for it. Fails if they do not, and nobody else stands still until they answer. */
+  /** Asks the user to unlock their secrets, and fails if they do not. The program goes on until they answer. */
   unlock?(): Promise<void>
 }
 

@@ -84,7 +84,7 @@ async function* upToLimit(body: Response['body'], maxBytes: number): Chunks {
  */
 export const mayBeDone = (status: number) => status >= 500 || (status >= 300 && status <= 399)
 
-/** Whether `fetch` takes them. The error that it gives otherwise quotes the key, and would be logged. */
+/** Whether `fetch` takes this address and these headers. Its own error would quote the key, and be logged. */
 export const isSendable = (url: string, headers: HeaderTexts) => {
   try {
     // `fetch` would take "https:/models", of an address without a host, for the host "models".

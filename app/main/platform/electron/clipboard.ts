@@ -25,7 +25,7 @@ const writeMarked = (text: string) => {
 
 export const electronClipboard: Clipboard = {
   readText: () => clipboard.readText(),
-  // What the user had copied comes back so. Histories have it, unless it was a password that was kept out of them.
+  // Gives back what the user had copied. Histories have it, unless it was a password that was kept out of them.
   writeText: (text) => (text ? writeMarked(text) : clipboard.writeText(text)),
   writeConcealedText: (text) => writeMarked(withSystemLineEnds(text)),
 }

@@ -41,7 +41,7 @@ app.on('session-created', (created) => {
   })
 })
 
-/** Electron itself, with what it lacks, on Windows and macOS. */
+/** Electron itself on Windows and macOS, with the parts that it lacks. */
 export const platform: Platform = {
   app,
   // Electron takes only its own windows as parents, and there are no others.

@@ -31,7 +31,7 @@ const loadWindowsLayout = (): KeyboardLayout => {
   const scanFor = (character: string): number => scan(character.charCodeAt(0))
   return {
     findKey: (key) => {
-      // Asked for the number of this one, Windows tells that of another key, which the library would press.
+      // Windows gives the number of another key for this one, and the library would press that.
       if (key === 'printscreen') return 'PrintScreen'
       // Windows knows the keys for shortcuts by their American letters wherever the layout has none.
       return key.length === 1 && scanFor(key) === NO_KEY ? americanPlace(key) : null
@@ -51,8 +51,8 @@ const MAC_KEYS = [
 ] as (KeyPlace | null)[]
 
 /**
- * On a French keyboard the key with the American "A" types a "q", and would quit the program in front. A layout of
- * other letters has Latin ones besides, for as long as Command is held.
+ * On a French keyboard the key with the American "A" types a "q", and would quit the program in front. Layouts without
+ * Latin letters have them while Command is held.
  */
 export const findOnMac =
   (readTypedWithCommand: () => string[]): FindKey =>

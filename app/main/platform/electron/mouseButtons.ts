@@ -14,7 +14,7 @@ export const createClicks = (robot: Clicks, areSwapped: () => boolean): Clicks =
   }
 }
 
-/** Tells whether posted buttons are taken for each other. macOS is told of clicks, and not of buttons. */
+/** Tells whether the system swaps the buttons that are posted. On macOS it does not, since a post names the click. */
 export const loadAreSwapped = () => {
   if (process.platform !== 'win32') return () => false
   const ARE_SWAPPED = 23

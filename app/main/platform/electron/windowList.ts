@@ -42,8 +42,8 @@ const fileNameOf = (path = '') => win32.basename(path, '.exe')
 const TASK_BAR = 'Shell_TrayWnd'
 
 /**
- * Puts the windows front to back, with our own among them, which the library for other programs' leaves out. Some
- * graphics cards have one above all others that fills the screen, and that nobody can see or use.
+ * Puts the windows front to back, and adds our own, which the library leaves out. Some graphics cards have a window
+ * above all others that fills the screen, and that nobody can see or use.
  */
 export const arrangeWindows = (shown: ShownWindow[], others: SystemWindow[]) =>
   shown.flatMap(({ id, title, className, processId, bounds, letsClicksThrough }) => {

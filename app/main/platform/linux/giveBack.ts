@@ -2,7 +2,9 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { clipboard } from './clipboard/clipboard'
 import { releaseHeldInput } from './xlib/heldInput'
 
-/** A busy program may only then read what the agent has pasted into it, and must not get the user's text instead. */
+/**
+ * By then even a busy program has read what the agent has pasted into it. Sooner, it would get the user's text instead.
+ */
 const LATEST_READ_MS = 1500
 
 /**

@@ -6,8 +6,8 @@ import { userFolder } from './userFolder'
 type MenuEntry = { id: string; names: string[]; windowClass: string; program: string }
 
 /**
- * What the menu of applications calls the program of a window, which tells two names of its own. Users know "Image
- * Viewer", where the window says "eog" and the title only names a picture.
+ * Finds what the menu of applications calls the program of a window, by the two names that the window has for it. Users
+ * know "Image Viewer", where the window says "eog" and the title only names a picture.
  */
 export const menuNamesOf = (windowClasses: string[]) => {
   const classes = windowClasses.map((name) => name.toLowerCase()).filter(Boolean)

@@ -12,7 +12,7 @@ import { pngSize } from './pngSize'
 
 const PNG_ADDRESS = 'data:image/png;base64,'
 
-/** Makes a page of text half as long as a fast encoding would, and sending less saves more time than this takes. */
+/** Makes a page of text half as large as a fast encoding would. Sending less saves more time than this takes. */
 export const COMPACT = {
   compressionType: CompressionType.Default,
   filterType: FilterType.Adaptive,

@@ -20,8 +20,8 @@ export const isMenuOpen = async () => {
 }
 
 /**
- * Whether a menu, or the list of a field, keeps the keyboard to itself. Others do that, too, such as a window that shows
- * another computer.
+ * Whether a menu, or the list of a field, keeps the keyboard to itself. Other windows do that, too, such as one that
+ * shows another computer.
  */
 const hasKeyboard = () => {
   const xDisplay = getXDisplay()

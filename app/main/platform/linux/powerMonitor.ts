@@ -12,7 +12,7 @@ const DRIFT_MS = 2000
 
 const getSystemIdleTime = () => {
   const idleMs = process.env.WAYLAND_DISPLAY ? readMutterIdleTime() : null
-  // Between the end of a display and the next one, what waits until the user rests waits on.
+  // Between two displays, the user counts as at work, so that what waits until they rest waits on.
   const ofDisplayMs = orNull(readIdleTime) ?? 0
   return Math.floor(Math.min(idleMs ?? Number.POSITIVE_INFINITY, ofDisplayMs) / 1000)
 }
@@ -37,7 +37,7 @@ export const powerMonitor: PowerMonitor = {
   },
 }
 
-/** GNOME and KDE tell the keeper of sessions when they lock the screen, and the lockers of others can be seen. */
+/** GNOME and KDE tell the login manager when they lock the screen, and the lockers of other desktops can be seen. */
 const isLocked = () => orNull(isLockerInFront) || isSessionAway()
 
 /** Some lock by showing the greeter, as another user's sign-in does: then this session has no screen. */

@@ -143,9 +143,9 @@ export const startChromium = (given: Options) => {
 const windowSwitch = (number: number) => `--app=${firstAddress(number)}`
 
 /**
- * A process that passes its window on to the running browser of the same profile, and ends. Had that one
- * just gone, this would be a browser of its own: nobody sees it, it reaches nobody, and it ends with the
- * time-out or with this process, whichever comes first. Settles with its end.
+ * A process that passes its window on to the running browser of the same profile, and ends. If that browser has just
+ * gone, the process becomes one itself: nobody sees it, it reaches nobody, and it ends with the time-out or with this
+ * process, whichever comes first. Settles with its end.
  */
 const handOver = (switches: string[], options: SpawnOptions) =>
   new Promise<void>((resolve) => {

@@ -57,7 +57,7 @@ export const createBrowserPages = ({
     }
     return {
       session,
-      // A page's target has the name of its main frame.
+      // A page's target has the same id as its main frame.
       mainFrame: targetId,
       onCrash: (listener) => life.on('crash', listener),
       closed: new Promise((resolve) => life.once('closed', resolve)),

@@ -14,7 +14,7 @@ const UNREADABLE =
 const createPlace = (name: 'CLIPBOARD' | 'PRIMARY') => {
   const place = ['-selection', name.toLowerCase()]
 
-  /** Empty when nothing of that kind is there. Whoever took a failure for that would lose what the user copied. */
+  /** Empty when nothing of that kind is there, but fails for any other reason: the user would lose what they copied. */
   const read = async (kind: string) => {
     const { ok, error, stdout } = await defaultExec('xclip', [...place, '-out', '-target', kind])
     if (ok) return stdout

@@ -1,4 +1,4 @@
-/** Hands out what the user has copied until something else is, also when the program has ended that gave it back. */
+/** Hands out what the user had copied until something else is copied, even after the program itself has ended. */
 import { json } from 'node:stream/consumers'
 import { type Offered, offer } from './offer'
 

@@ -23,7 +23,7 @@ test.each([
 ])('a copied $kind is there again after something else was', async ({ kind, content }) => {
   execFileSync('xclip', xclip(kind, '-in'), { input: content, stdio: ['pipe', 'ignore', 'ignore'] })
   const copied = () => execFileSync('xclip', xclip(kind, '-out'))
-  // Its program answers before the display has heard of it.
+  // The clipboard's program answers before the display has heard of the change.
   await expect.poll(copied).toEqual(content)
   const giveBack = await clipboard.keepOthers?.()
   await clipboard.writeConcealedText('typed')

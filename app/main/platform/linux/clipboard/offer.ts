@@ -55,7 +55,7 @@ export const offerSecret = async (text: string, reader: number) => {
   const { isThere } = await offer(concealed(text), ['CLIPBOARD'], reader)
   secret = { text, isThere }
 }
-/** That secret text for as long as it is on the clipboard, and then null. */
+/** The secret text while it is on the clipboard, and null afterwards. */
 export const readSecret = async () => {
   if (secret && !(await secret.isThere())) secret = undefined
   return secret?.text ?? null

@@ -2,7 +2,7 @@ import { setTimeout as sleep } from 'node:timers/promises'
 import { ask, askAtoms, connect } from '../x11/xServer'
 
 const LOOK_MS = 5
-/** Nobody takes longer, and there is nothing to hear of where an empty selection is emptied. */
+/** No change takes longer. Emptying an empty selection changes no owner, so this time is waited out. */
 const LONGEST_MS = 1000
 
 /**

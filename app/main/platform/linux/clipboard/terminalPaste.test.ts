@@ -91,7 +91,7 @@ test('a secret is for the window in front, and for no other that asks', async ()
   await other.close()
   expect(await clipboard.readText()).toBe('wombat')
   await ask('sh', '-c', 'printf copied | xclip -selection clipboard > /dev/null 2>&1')
-  // Its program answers before the display has heard of it.
+  // The clipboard's program answers before the display has heard of the change.
   await expect.poll(clipboard.readText).toBe('copied')
   await page.close()
 })

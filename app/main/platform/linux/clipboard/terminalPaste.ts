@@ -51,7 +51,7 @@ export const createTerminalPaste = ({ holder }: { holder: string }) => {
 
   const writeSecret = async (text: string) => {
     const window = await windowList.activeWindow({ accessibilityPermission: false })
-    // What is selected can be read by all.
+    // Any program can read what is selected.
     if (!window || (await isTerminalInFront()))
       return clipboardForTerminals.writeConcealedText(text)
     await giveSelectionBack()

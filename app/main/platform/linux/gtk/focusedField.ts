@@ -1,6 +1,7 @@
 /**
- * Says what the field that has the keyboard does with what is typed: "hidden", "shown", or nothing where no program
- * tells. Those drawn with GTK or Qt tell always, and browsers only where the desktop has its help for blind people on.
+ * Prints whether the field that has the keyboard shows what is typed: "hidden", "shown", or nothing where its program
+ * does not tell. Programs drawn with GTK or Qt always tell, and browsers only where the desktop's help for blind people
+ * is on.
  */
 import koffi from 'koffi'
 

@@ -34,7 +34,7 @@ const MARGIN = 16
 const TYPES = ['info', 'warning', 'question', 'error']
 const MODAL = 1
 const NO_BUTTONS = 0
-/** Said before a text, which would otherwise be read as a format. */
+/** Goes before a text, which would otherwise be read as a format. */
 const TEXT = ['%s', 'const char*'] as const
 
 const show = ({ type, title, message, detail, buttons, defaultId, parent }: BoxOrder) => {

@@ -1,6 +1,7 @@
 /**
- * Lets a page ask and tell only while its window is in front: Chromium would bring the window there, under the hands of
- * somebody who writes in another one. As in a tab that nobody sees, questions are answered with a no, and the rest waits.
+ * Lets a page open dialogs only while its window is in front: Chromium would bring the window there, under the hands of
+ * somebody who writes in another one. Until then, questions are answered with a no, as in a hidden tab, and the rest
+ * waits.
  */
 export const keepDialogsInFront = () => {
   const { alert, confirm, prompt, print } = window

@@ -128,7 +128,7 @@ const KEYRING = {
   bus: 'session',
   service: 'org.freedesktop.secrets',
   path: '/org/freedesktop/secrets',
-  // On a busy computer, no answer must not pass for a keyring without a key.
+  // A busy computer may answer late, which must not pass for a keyring without a key.
   timeoutMs: 10_000,
 } as const
 

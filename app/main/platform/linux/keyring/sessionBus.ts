@@ -12,8 +12,8 @@ export const provideSessionBus = () => {
 }
 
 /**
- * A display that was started by hand, as in a container, comes without one. It gets one for as long as it runs,
- * which later starts of the program find again.
+ * Starts a bus for a display that has none, such as one that was started by hand in a container. The bus runs for as
+ * long as the display, and later starts of the program find it again.
  */
 const launchBus = () => {
   const computer = readOutput('dbus-uuidgen', ['--get']).trim()

@@ -29,7 +29,7 @@ export const createPageMenu = ({
 
   const show = () => evaluate(`showMenu(${JSON.stringify(getMenu()?.lines ?? [])})`)
   const edit = (command: EditCommand) => {
-    // The browser takes commands only together with a key. This is none.
+    // The browser takes commands only together with a press. This one is of no key.
     session.tell('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: [command] })
     session.tell('Input.dispatchKeyEvent', { type: 'keyUp' })
   }

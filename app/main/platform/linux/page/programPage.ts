@@ -64,7 +64,7 @@ export const createProgramPage = ({
     path: guardScriptPath,
     gives: 'openOutside',
     receive: (url) => {
-      // A link without a site leads to the page's own, which is nowhere outside.
+      // A link without a site of its own leads to the page's address, which does not exist outside.
       if (!url.startsWith(new URL('/', files.address).href)) openOutside(url)
     },
   }

@@ -10,7 +10,8 @@ const getState = perXDisplay(() => ({ leftOut: 0 }))
 
 /**
  * Keeps a window out of all pictures, until this is called without one. To be called before the window shows, and after
- * it was hidden. Meanwhile the windows beneath keep what it covers, as they do anyway where there is a compositor.
+ * it was hidden. Meanwhile the windows beneath keep the pixels that it covers, as they do anyway where there is a
+ * compositor.
  */
 export const leaveOut = (window = 0) => {
   const { display, root, sync } = getXDisplay()

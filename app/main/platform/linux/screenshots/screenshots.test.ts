@@ -67,7 +67,7 @@ test('a capture shows the named display and nothing else, two at once as well', 
   expect(areaOf(BLUE, right)).toEqual({ x: 0, y: 10, width: 13, height: 30 })
 
   expect(await screenshots.capture('left')).toEqual(await screenshots.capture('left'))
-  // A model gets it as it is, and so it is as small as those that are made for models.
+  // A model gets this picture as it is, so it has to be as small as those that are encoded for models.
   expect(await screenshots.capture('left')).toEqual(left.toPNG())
 })
 

@@ -42,7 +42,7 @@ export const readLook = (xDisplay: XDisplay, id: number) => {
   return look?.kind === WITH_PIXELS ? look : undefined
 }
 
-/** Where a window is that has no pixels, and only takes what the user does. Undefined for any other. */
+/** Where a window is that has no pixels, and only takes the user's input. Undefined for any other. */
 export const readGlass = (xDisplay: XDisplay, id: number): Rectangle | undefined => {
   const look = readAttributes(xDisplay, id)
   return look?.kind === WITH_PIXELS ? undefined : look

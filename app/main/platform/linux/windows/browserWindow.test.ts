@@ -71,7 +71,7 @@ test.each(['program', 'user'])(
     await actUntil('it is minimized', minimizeFront, window.isMinimized)
     if (who === 'program') {
       window.restore()
-      // This holds at once, for a browser that ends before the window manager says so, and comes back.
+      // The window counts as restored at once, and comes back so if its browser ends before the window manager says it.
       expect(window.isMinimized()).toBe(false)
     } else await ask('wmctrl', '-a', `returns-${who}`)
     await waitUntil('the page gets a key', async () => {

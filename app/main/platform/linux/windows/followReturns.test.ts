@@ -22,7 +22,7 @@ test('a window that comes back gets the focus anew once its page has the keys, f
       renewFocus: async () => steps.push('renewed'),
     },
   } as never)
-  // A new window is told of anyway.
+  // The listener hears of a new window in any case.
   comeBack()
   const expected = ['renewed', 'has keys']
   await expect.poll(() => steps).toEqual(expected)

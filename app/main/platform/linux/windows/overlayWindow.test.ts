@@ -46,12 +46,12 @@ test('clicks can go through the overlay, after a crash as well, and keys always 
   }
   const findPage = () => desktop.ask('xdotool', 'search', '--onlyvisible', '--name', '^above$')
   const id = await waitUntil('it is there', findPage)
-  // By its process a panel would count it in with the program's main window.
+  // If a panel knew its process, it would count it in with the program's main window.
   expect(await desktop.ask('xdotool', 'getwindowpid', id)).toBe('')
   // A busy window manager does this when it hears late of a new window.
   await desktop.ask('xdotool', 'windowunmap', id)
   await waitUntil('it is back', findPage)
-  // So does that of Xfce, which had the window in a frame of its own for a moment.
+  // The window manager of Xfce does this, which had the window in a frame of its own for a moment.
   await desktop.ask('xdotool', 'windowmove', id, '5', '26')
   await waitUntil('it fills the overlay again', async () =>
     (await desktop.ask('xwininfo', '-id', id)).includes('upper-left X:  400'),

@@ -95,7 +95,7 @@ export const createSiteWindow = ({
       isTaken = true
     }
     const input = { type: 'keyDown', key: 'Escape' }
-    // An open menu closes with it, and so does the list of a field.
+    // Escape is then for the menu that is open, or for the list of a field.
     const isForPage = menu.isOpen() || hasListOpen(native.id)
     if (!isForPage) pageEvents.emit('before-input-event', { preventDefault }, input)
     if (!isTaken) content.pressEscape()

@@ -13,10 +13,10 @@ const LET_GO_POLL_MS = 20
 
 /**
  * To be called when a new window is asked for. The answer tells whether the user is at work elsewhere: they have typed
- * since, and another window is in front than these.
+ * since, and the window in front is none of these.
  */
 export const watchForTyping = () => {
-  // The keys that have asked for it. To let go of them is no typing, however late that is.
+  // The keys that have asked for the window. Letting go of them is no typing, however late that is.
   let asking = keysDown()
   let start = performance.now()
   const look = () => {

@@ -1,4 +1,4 @@
-/** What is awaited by its number may arrive before or after somebody asks for it. */
+/** Hands out things by their numbers, whether they arrive before or after somebody asks for them. */
 export const createArrivals = <Thing>() => {
   const places = new Map<number, { thing: Promise<Thing>; arrived: (thing: Thing) => void }>()
 

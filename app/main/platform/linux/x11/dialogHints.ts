@@ -10,7 +10,7 @@ const ALL = 1
 
 type Dependencies = { xServer: XServer; id: number }
 
-/** Tells the window manager what a window is beside others, which it has to know before the window is first shown. */
+/** Tells the window manager how a window relates to others, which it has to know before the window is first shown. */
 export const createDialogHints = ({ xServer: { atoms, writeNumbers }, id }: Dependencies) => ({
   /** The window can be neither minimized nor maximized. */
   keepSize: () => {

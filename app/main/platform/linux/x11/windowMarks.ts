@@ -1,6 +1,6 @@
 /**
- * Every window opens on an empty page whose address holds the window's number. By that number its page
- * and its X window are found, and by the class those of another browser are left alone.
+ * Every window opens on an empty page whose address holds the window's number. By that number its page and its X window
+ * are found, and the class tells them from those of another browser.
  */
 export const newWindowClass = () => `velmolink-${process.pid}-${++browsers}`
 let browsers = 0

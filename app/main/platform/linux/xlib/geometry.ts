@@ -13,5 +13,5 @@ export const readGeometry = ({ display }: XDisplay, id: number): Rectangle | und
   return { x: x[0], y: y[0], width: width[0], height: height[0] }
 }
 
-/** Where a call puts a number that it does not return. */
+/** Room for a number that a call writes instead of returning it. */
 export const toFill = (): [number] => [0]

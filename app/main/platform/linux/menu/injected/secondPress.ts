@@ -10,7 +10,7 @@ export const ignoreSecondPress = () => {
 
 /** To be asked about each key that is pressed. */
 export const isSecondPress = ({ key, timeStamp }: KeyboardEvent) => {
-  // Whoever has begun to write means the blank after it.
+  // After any other key the user is writing, and means the blank that follows.
   if (!CLOSING_KEYS.includes(key)) closedAt = Number.NEGATIVE_INFINITY
   return timeStamp - closedAt < MOMENT_MS
 }
