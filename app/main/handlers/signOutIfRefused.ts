@@ -1,6 +1,6 @@
 import type { Account } from '../program/account'
 
-/** Signs an account out whose key the service refuses, before the page hears of it. */
+/** Signs an account out when the service refuses its key, before the page hears of that. */
 export const createSignOutIfRefused =
   ({ handleApiAuthFailure }: Pick<Account, 'handleApiAuthFailure'>) =>
   async <Answer extends { ok: boolean; status?: number | null }>(asked: Promise<Answer>) => {

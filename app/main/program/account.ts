@@ -17,7 +17,7 @@ type Dependencies = {
   schedules: Pick<Schedules, 'velmoSchedules' | 'scheduler'>
   /** Hears that an account is not signed in any more. */
   onSignedOut: () => void
-  /** Hears that somebody else has signed in than before. */
+  /** Hears that another account has signed in than the last time. */
   onOtherAccount: () => void
 }
 export type Account = ReturnType<typeof createAccount>

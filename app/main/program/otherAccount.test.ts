@@ -17,7 +17,7 @@ afterAll(async () => {
   service.end()
 })
 
-/** They take no id, and would end the program or its session, or open something. */
+/** Requests that take no id, and would end the program or its session, or open something. */
 const NOT_ASKED: string[] = [
   ...[IPC.Auth.SignIn, IPC.Auth.SignOut, IPC.Settings.Set, IPC.Settings.RevealUserData],
   ...[IPC.Updater.Install, IPC.Tools.RestartApp],

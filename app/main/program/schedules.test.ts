@@ -59,7 +59,7 @@ test('a typed task runs each day, once the screen is open and its user has left 
   await type('ann@velmo.test', 'Tab', 'wombat-pass', 'Return')
   await signedUp
   await waitUntil('a page is open too', () => program.logged('velmoAuth.welcomeOpened')[0])
-  // Two seconds later the program comes back from behind it.
+  // After two seconds the program comes back from behind that page.
   clock.advance(3000)
 
   let page = program.getPage()
@@ -93,7 +93,7 @@ test('a typed task runs each day, once the screen is open and its user has left 
   expect(await countRuns()).toBe(0)
   await row().getByText('due - waiting for the screen to be unlocked').waitFor()
   close(locker)
-  // Whoever has opened it is at the computer.
+  // Whoever has unlocked the screen is at the computer.
   await ask('xdotool', 'key', 'shift')
   clock.advance(MINUTE_MS / 6)
   expect(await countRuns()).toBe(0)

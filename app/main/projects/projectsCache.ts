@@ -19,8 +19,8 @@ type Dependencies = {
 export type ProjectsFile = ReturnType<typeof createProjectsCache>
 
 /**
- * The account's projects, which count from memory: a page may have the agent write other tasks into their file, for a
- * schedule to run. Whatever is under way when the account signs out leaves nothing there.
+ * The account's projects. What counts is in memory, and not in their file: a page may have the agent write other tasks
+ * there, for a schedule to run. Whatever is under way when the account signs out leaves nothing in the file.
  */
 export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dependencies) => {
   const path = join(userDataPath, 'projectsCache.json')
@@ -42,7 +42,7 @@ export const createProjectsCache = ({ userDataPath, signInsAndOuts, debug }: Dep
   const load = async () => {
     if (known === undefined) {
       const read = await readFile()
-      // Meanwhile there may be news.
+      // Something newer may have been saved meanwhile.
       if (known === undefined) known = read
     }
     return known

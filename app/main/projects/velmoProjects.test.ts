@@ -204,6 +204,6 @@ test('a task whose answer was lost is the one that is asked for again', async ()
   service.items.finishReviews()
   expect(await create()).toMatchObject({ ok: true, qualifiedName: "ada's desk/report" })
   expect(calls().filter((call) => call === 'POST /api/tasks')).toHaveLength(2)
-  // Whoever means another one is told that the name is taken.
+  // For another task of that name, the answer is that the name is taken.
   expect(await create()).toMatchObject({ ok: false, error: 'task_name_taken' })
 })

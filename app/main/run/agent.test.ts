@@ -64,7 +64,7 @@ test('what the user types elsewhere arrives there, while Velmo plans and once it
   const agent = await startProgram({
     plan: slowly(outlineOf(['Fill in the form', 'Send it'])),
     drive: [fill, fill, markStep(1), 'I may not send it.', 'I may not send it.'],
-    // A lesson from it takes a while, in which the desktop is the user's again.
+    // Learning from the run takes a while, in which the desktop is the user's again.
     review: slowly('{"kind":"none"}'),
   })
   const notes = await openNotes()

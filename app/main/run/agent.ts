@@ -167,7 +167,7 @@ export const createAgent = (dependencies: Dependencies) => {
     sweepInterruptedRuns,
     debug,
   })
-  /** To be called when somebody has signed out. The run goes on once they are back, and ask for it. */
+  /** To be called when somebody has signed out. They can let the run go on once they are back. */
   const stopRunOfNobody = () => {
     const request = requests.present()
     if (!request || ownChats.isOwn(request.conversationId)) return

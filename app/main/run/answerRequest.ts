@@ -67,7 +67,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     return declinePlan ? null : scheduledTaskId
   }
 
-  /** Fails where the model could not be asked, before the answer to a card is spent on that. */
+  /** Fails before the answer to a card is spent on a run that could not ask its model. */
   const unlockModel = async (request: AgentStep, { provider }: NonSecretSettings) => {
     // It takes no key to say no to a card.
     const isRefusal = request.declinePlan || request.declineAutomation
@@ -158,7 +158,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     const { result, words, trayState, runResult } = await work(request)
     const scheduledTaskId = scheduleOf(request, result)
     driving.end()
-    // What the small window tells of is over, also where the agent never had the desktop, or has spoken since.
+    // The run in the small window is over, even if the agent never had the desktop, or has said something since.
     await attempt(() => overlay.setTurnState('idle'))
     if (words && conversationId) await attempt(() => openChat(chats, conversationId).say(words))
     // Nobody may be looking at a scheduled run's chat, so the tray tells that it has failed.

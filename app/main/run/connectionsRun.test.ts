@@ -130,7 +130,7 @@ test('what was answered after a run is not asked again once the program was kill
   await thread().getByText('Thanks!').waitFor()
 
   await agent.restart()
-  // It knows that somebody is signed in, who could be asked for feedback.
+  // By then the page knows that somebody is signed in, who could be asked for feedback.
   await button('Projects').waitFor()
   const lastWords = { 'Plan my day': 'Stopped.', 'Tidy my notes': 'The notes are tidy.' }
   for (const [goal, words] of Object.entries(lastWords)) {

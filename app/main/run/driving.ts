@@ -59,7 +59,7 @@ export const createDriving = (dependencies: Dependencies) => {
       isSecondPressDue = true
       await turn.wait(MOMENT_MS)
       isSecondPressDue = false
-      // They may have begun to write something more.
+      // The user may have begun to write something more.
       if (writing.isUnfinished()) runState.letWrite()
     }
     const window = windowInWay()

@@ -16,7 +16,7 @@ afterAll(platform.end)
 const { desktop } = platform
 
 const WORDS = 'the quick brown fox jumps over the lazy dog'
-/** Those of a minute. With a variable there are more, and others each time. */
+/** As many runs as take a minute, the same each time. With this variable there are more, and others each time. */
 const { VL_TEST_RUNS } = process.env
 const RUNS = Number(VL_TEST_RUNS ?? 3)
 /** The agent types these, wherever its user has left the keyboard to it. */

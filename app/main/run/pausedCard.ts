@@ -105,8 +105,8 @@ export const createEndRun =
   }
 
 /**
- * Closes the run that a chat has left at a card which no page shows any more, before its next goal: the new plan takes
- * the place of the old one, and nobody could tell any more how that ended.
+ * Closes a run that waits at a card which no page shows any more. To be called before the chat's next goal: its plan
+ * replaces the old one, and nobody could tell any more how that ended.
  */
 export const createLeaveRun =
   ({ releaseRun, reportTerminal }: EndDependencies) =>

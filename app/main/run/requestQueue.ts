@@ -45,7 +45,10 @@ export const createRequestQueue = (dependencies: Dependencies) => {
 
   const logFailure = (error: unknown) => debug('agent.stepEndFailed', summarizeError(error))
 
-  /** A card ends with the program. Where no plan tells of it, its chat does, and the next start says so there. */
+  /**
+   * A card ends with the program. Where no plan notes it, the chat does, so that the next start can say there what
+   * happened.
+   */
   const noteCard = async ({ conversationId, result }: Card, isAsked: boolean) => {
     if (!isKeptWithPlan(result)) await noteAsked({ conversationId, isAsked }).catch(logFailure)
   }
@@ -130,7 +133,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
   }
 }
 
-/** What the agent takes of a request: words that are none, and a list that is none, count as left out. */
+/** The parts of a request that the agent uses. Words that are no text, and a list that is none, count as left out. */
 const asTaken = (request: AgentStep): AgentStep => {
   const { userText, userNote, revisePlan, offScreen } = request
   return {

@@ -55,7 +55,7 @@ export const createRunCua = ({
   }
 }
 
-/** What users are told whose words the run's model has not heard. */
+/** What the user is told when the run's model has not heard their words. */
 export const UNREAD =
   'The run ended before I could read your last message. Write it again if it still matters.'
 

@@ -3,13 +3,13 @@ import { aroundCalls } from '../../shared/aroundCalls'
 import { unlessAborted } from '../../shared/unlessAborted'
 import type { Run } from './run'
 
-/** How long a run has to end by itself after a Stop, as it does wherever that ends what it waits for. */
+/** How long a run has to end by itself after a Stop. It does so wherever the Stop also ends what it waits for. */
 const GRACE_MS = 700
 const NEVER = new Promise<never>(() => {})
 
 /**
- * What the work of a run comes to. After a Stop it may still wait for something that knows of none, such as a keyring
- * whose question nobody answers: then it is left behind, and the answer is null.
+ * What the work of a run comes to. After a Stop it may still wait for something that does not end with it, such as a
+ * keyring whose question nobody answers: then it is left behind, and the answer is null.
  */
 export const unlessLeftBehind = async <Result>(
   { models, debug }: Pick<Run, 'models' | 'debug'>,
@@ -31,7 +31,7 @@ export const unlessLeftBehind = async <Result>(
 
 type Parts = Pick<Run, 'chat' | 'models'> & { desk: Partial<Run['desk']> }
 
-/** The turn as work that is over sees it: nobody's, whoever has the desktop by then. */
+/** The turn as it looks to work whose run is over: nobody's, whoever has the desktop by then. */
 const NOBODYS_TURN = {
   state: () => 'idle',
   abortReason: () => 'idle',
@@ -44,7 +44,7 @@ const NOBODYS_TURN = {
   disarm: () => {},
 } satisfies Run['desk']['turn']
 
-/** Lends a run to work that may be left behind: once it is over, that goes no further, whatever it still hears. */
+/** Lends a run to work that may be left behind. Once the run is over, that work goes no further. */
 export const whileLasting = <Given extends Parts>(run: Given, isOver: () => boolean): Given => {
   const lasting = <Part extends object>(
     part: Part,

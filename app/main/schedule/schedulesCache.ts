@@ -18,7 +18,7 @@ type SchedulesCache = z.infer<typeof CacheSchema>
 
 type Dependencies = Pick<Clock, 'now'> & { userDataPath: string; debug: Debug }
 
-/** The account's schedules on this computer. They count from memory, also while the disk takes no file. */
+/** The account's schedules on this computer. What counts is in memory, also while the disk takes no file. */
 export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: Dependencies) => {
   const path = join(userDataPath, 'schedulesCache.json')
   const inOrder = createQueues()
@@ -34,7 +34,7 @@ export const createSchedulesCache = ({ userDataPath, debug, now = Date.now }: De
   const load = async () => {
     if (known === undefined) {
       const read = await readFile()
-      // Meanwhile there may be news.
+      // Something newer may have been saved meanwhile.
       if (known === undefined) known = read
     }
     return known

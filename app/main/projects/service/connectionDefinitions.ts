@@ -93,7 +93,7 @@ const createNewDefinitions = ({ ask, cache, syncAnew }: Dependencies) => {
 
 const UNDER_REVIEW = failed('VelmoLink is still checking this connection. Try again in a minute.')
 
-/** What a project's list tells of a connection, and others would not have alike. */
+/** The fields of a project's list by which a connection is recognised: no two would have all of them alike. */
 const API_FIELDS = ['api_name', 'api_description', 'api_base_url']
 const MCP_FIELDS = ['mcp_server_name', 'mcp_server_description', 'mcp_server_url']
 const isOf = (definition: object, fields: string[]) => (listed: object) =>

@@ -37,13 +37,13 @@ export const createProjectsSync = ({
   const sendCurrent = (projectId: string | null, limits?: Limits) =>
     callApi('PATCH', '/api/me/current-project', { project_id: projectId }, limits)
 
-  /** To be called by whoever has the cache to themselves already: `sync` would wait for them. */
+  /** To be called while the cache is held already: `sync` would wait for that to end. */
   const doSync = async (save: SaveProjects, limits?: Limits): Promise<SyncResult> => {
     const known = await cache.load()
     if (known?.currentPending) {
       const sent = await sendCurrent(known.currentProjectId, limits)
       const isSignedOut = !sent.ok && (sent.status === 401 || sent.error === NOT_SIGNED_IN.error)
-      // Whoever has little time must not cost the user their choice: a later sync sends it again.
+      // A sync that has little time must not cost the user their choice: a later one sends it again.
       const isGivenUp = !sent.ok && sent.transport && limits !== undefined
       // After any other failure the service's own choice counts.
       if (isSignedOut || isGivenUp) return sent

@@ -76,6 +76,9 @@ export const createCloseFailedRun = ({
   }
 }
 
-/** A run that is over without computer use has told its user so, and nobody else is to hear of it. */
+/**
+ * Whether the end of a run is yet to be told. Without computer use, the run itself has told its user, and nobody else
+ * is to hear of it.
+ */
 const isEndUntold = ({ approved, status, cua, warehouse }: Plan) =>
   approved && !warehouse?.reportedAt && (status === 'running' || Boolean(cua))

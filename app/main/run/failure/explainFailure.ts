@@ -30,7 +30,7 @@ export const createExplainFailure =
     const { kind, status } = causeOf(error)
     const summary = summarizeError(error)
     debug('agent.stepFailed', { kind, status, ...summary, scheduled })
-    // The program itself is at fault, which it is not for a full disk. Nobody waits for the user's answer.
+    // The program itself is at fault, unless the disk is full. Nobody waits for the user's answer.
     if (kind === 'internal' && !(error instanceof SaveError)) {
       void diagnostics.offer({ trigger: 'run', error })
     }

@@ -5,7 +5,7 @@ import { breakOffPlan } from '../../state/plan/blockPlan'
 import { blockedStage } from '../../state/plan/runStage'
 import { addStepActivities, currentStep } from '../../state/plan/stepLines'
 
-/** A time before which all runs began that are over. With null they are those of earlier processes. */
+/** Runs that began before this time are over. With null, those of earlier processes are. */
 type Before = number | null
 const isOver = ({ id, startedAt }: RunReport, before: Before) => {
   const begunAt = begunHereAt(id)

@@ -35,7 +35,7 @@ export const createRevisePlan =
       ok: true,
       kind: 'needsPlanApproval',
       plan,
-      // The chat has nothing of it, for the user may send it again.
+      // The chat keeps nothing of the change, since the user may send it again.
       revisionStopped: changes.join('\n'),
       ...(outOfCredits && { outOfCredits }),
     }

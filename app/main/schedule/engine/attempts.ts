@@ -9,7 +9,7 @@ import { addIdleSample } from './idleWait'
 import type { PauseForTask } from './pauseForTask'
 import { type PendingRun, type PendingRuns, RETRY_MS } from './pendingRuns'
 
-/** After looking up a task for longer than this, the user may be back. */
+/** If it took longer than this to look up the task, the user may be back. */
 const GATES_HOLD_MS = 1000
 
 type Dependencies = Pick<Clock, 'now'> & {

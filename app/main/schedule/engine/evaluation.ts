@@ -106,7 +106,7 @@ export const createEvaluation = ({
     if (timer !== null) clearTimer(timer)
     timer = null
   }
-  /** Lets their times pass, as when the program is closed. */
+  /** Lets the times that are due pass, as when the program is closed. */
   const dropDue = () => {
     for (const id of pending.ids()) if (pending.get(id)?.state === 'due') pending.drop(id)
   }

@@ -19,7 +19,7 @@ export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
     const findKnown = async () => findTaskById(await projects.load(), taskId)
     const findAfterSync = async () => {
       const synced = await projects.sync()
-      // What could not be synced may well be there.
+      // Without a sync nobody can tell: the task may well be there.
       return synced.ok ? findKnown() : 'unreachable'
     }
     const found = (await findKnown()) ?? (await findAfterSync())

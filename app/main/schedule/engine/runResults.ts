@@ -13,7 +13,7 @@ import type { ScheduleLocal } from './scheduleLocal'
 /** This many failures in a row pause a schedule: it would go on spending credits. */
 const MAX_CONSECUTIVE_FAILURES = 3
 
-/** What the agent answered to the request that ran a task, or what that has thrown. */
+/** What the agent answered to the request that ran a task, or the error that it has thrown. */
 export type ScheduledRunResult = {
   ok: boolean
   kind?: string

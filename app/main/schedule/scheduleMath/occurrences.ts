@@ -37,7 +37,7 @@ export const nextOccurrences = (row: Parameters<typeof nextOccurrence>[0], count
   return found
 }
 
-/** The last time after the one and until the other, or null. It takes no longer when there are many. */
+/** The last time after one moment and up to another, or null. Finding it takes no longer when there are many. */
 export const lastOccurrence = ({
   after,
   until,
@@ -57,7 +57,7 @@ const readRecurrence = ({ cron, timezone, endsAt }: Recurrence) => {
   const zone = timezone || localZone()
   const { times, fits } = readCron(cron)
   const lastDay = Date.parse(endsAt ?? '') || Number.POSITIVE_INFINITY
-  // The fields name no year, so the day comes in the years before it, too.
+  // The fields name no year, so the day would come in earlier years, too.
   const isOnce = parseCron(cron, endsAt)?.repeat === 'once'
   return {
     dayOf: (time: number) => Math.floor(clockAt(time, zone) / DAY_MS) * DAY_MS,

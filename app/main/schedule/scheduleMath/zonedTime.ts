@@ -30,7 +30,7 @@ export const clockAt = (time: number, zone: string) => {
 /** The date of a day, which is told by its midnight in UTC, as "2026-12-31". */
 export const dateOf = (day: number) => new Date(day).toISOString().slice(0, 10)
 
-/** The date that a calendar in the zone shows, or one here where no zone is given. */
+/** The date that a calendar in the zone shows, or in the computer's own zone where none is given. */
 export const dateInZone = (instant: number | Date, timezone?: string | null) =>
   dateOf(clockAt(Number(instant), timezone || localZone()))
 
