@@ -55,7 +55,7 @@ test.each([
   },
 )
 
-/** The menu of a program with a window and real settings, which a folder in their place keeps unsaved. */
+/** The menu of a program with a window and real settings. A folder in place of their file can keep them unsaved. */
 const start = async ({ canSave = true } = {}) => {
   const { platform, window, pages, asked, choose } = rememberingPage()
   const getMainWindow = () => window

@@ -17,7 +17,7 @@ type Dependencies = Pick<Platform, 'shell' | 'windowList' | 'isOwnProcess'> &
   }
 export type OpenPageBehind = ReturnType<typeof createOpenPageBehind>
 
-/** Opens pages that the user need not read in their browser, which stays or goes behind the program. */
+/** Opens pages in the user's browser that they need not read. The browser stays or goes behind the program. */
 export const createOpenPageBehind = ({
   app,
   shell,

@@ -10,7 +10,7 @@ type Dependencies = { userDataPath: string; showMessageBox: ShowMessageBox; debu
 export const tellOfUnreadData = async ({ userDataPath, showMessageBox, debug }: Dependencies) => {
   try {
     const chats = join(userDataPath, 'conversations')
-    // At the first start there is none, and it can be made.
+    // At the first start there is no such folder, and it can be made.
     await mkdir(chats, NEW_FOLDER)
     await readdir(chats)
     await readText(join(userDataPath, 'settings.json'))

@@ -67,9 +67,9 @@ const start = async (releases: { prod: Release; dev: Release }) => {
   const { r2Prefix, packageName } = RELEASE_CHANNELS.prod
   const updater: NsisUpdater = Object.assign(new NsisUpdater(), {
     logger: null,
-    // It reads another list for each system.
+    // The updater reads another list for each system.
     _testOnlyOptions: { platform: 'win32' },
-    // The notice besides is shown by Electron.
+    // Electron would also show a notice.
     checkForUpdatesAndNotify: () => updater.checkForUpdates(),
   })
   const config = join(folder, 'app-update.yml')

@@ -5,7 +5,9 @@ import { resolveBrowser } from '../windows/browsers'
 import { createWindowList } from '../windows/windowList'
 import type { Writing } from './writing'
 
-/** Who has touched nothing for so long loses no letter to a window that comes by itself, and answers none unread. */
+/**
+ * A user who has touched nothing for so long loses no letter to a window that comes by itself, nor answers it unread.
+ */
 const QUIET_S = 5
 const POLL_MS = 250
 

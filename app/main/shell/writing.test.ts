@@ -55,7 +55,7 @@ test('the desktop stays with a user who writes in any of the windows', () => {
   writing.note('page', true)
   writing.note('Credits', true)
   writing.note('page', false)
-  // Its user may have pressed "Resume now" meanwhile, which counts more than that another window is empty.
+  // The user may have pressed "Resume now" meanwhile. That counts more than an empty field in another window.
   writing.note('Account', false)
   writing.leave('Credits')
   expect(held).toEqual([true, true, true, false])

@@ -5,7 +5,7 @@ import type { Clock } from '../platform/clock'
 const PAUSE_MS = 5000
 /** Whoever has added nothing to a text for so long has left it as it is. */
 const LEFT_MS = 600_000
-/** For so long, the user's last press may be the one with which they have asked for something. */
+/** Within this time, the user's last press may be the one by which they have asked for something. */
 const ASKED_MS = 1000
 const POLL_MS = 500
 

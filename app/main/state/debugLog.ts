@@ -93,7 +93,7 @@ const attempt = (write: () => void) => {
   try {
     write()
   } catch {
-    // Only this place loses the line: crash handlers log too, and must not fail in turn.
+    // A line that cannot be written is lost in this file alone. Nothing is thrown, since crash handlers log too.
   }
 }
 

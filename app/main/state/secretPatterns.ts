@@ -56,7 +56,7 @@ export const looksLikeSecret = (text?: string | null) => {
 export const loggedModelText = (text: string) =>
   looksLikeSecret(text) ? '(left out, since it may hold a secret)' : text
 
-/** A log for parts that name in most of their lines what a model wants, or what a window is called. */
+/** A log for parts whose lines mostly name what a model wants, or what a window is called. */
 export const createModelTextLog =
   (debug: Debug): Debug =>
   (tag, data = null) =>

@@ -6,7 +6,7 @@ const LOOK_MS = 5000
 
 type Dependencies = { safeStorage: SafeStorage }
 export type SecretStorage = ReturnType<typeof createSecretStorage>
-/** What stores of secrets need of it. Only some systems have secrets that the user has to unlock. */
+/** What the stores of secrets use. Only some systems have secrets that the user has to unlock. */
 export type Secrets = Pick<SecretStorage, 'encryptSecret' | 'readSecret'> &
   Partial<Pick<SecretStorage, 'safeStorageAvailable' | 'isLocked' | 'unlock' | 'waitForUnlock'>>
 
@@ -29,7 +29,9 @@ export const createSecretStorage = ({ safeStorage }: Dependencies) => {
   const isLocked = () => safeStorage.isLocked?.() ?? false
   const listeners: (() => void)[] = []
   let looking: NodeJS.Timeout | undefined
-  /** To be called when something could not be read. Nobody is asked for it again. */
+  /**
+   * To be called when something could not be read. The user is not asked again, but may unlock it for another program.
+   */
   const waitForUnlock = () => {
     looking ??= setInterval(() => {
       if (isLocked()) return

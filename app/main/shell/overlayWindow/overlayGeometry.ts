@@ -1,6 +1,6 @@
 import type { Display, Point, Rectangle } from '../../platform/desktop'
 
-/** The overlay's lengths, for a screen on which a pixel of a page takes as many as the scale says. */
+/** The overlay's lengths on a screen, of whose pixels each pixel of a page takes as many as the scale says. */
 export const overlayLengths = (scale: number) => ({
   /** The length of a pixel of the page. */
   pixel: scale,
@@ -14,7 +14,7 @@ export const overlayLengths = (scale: number) => ({
 })
 type OverlayLengths = ReturnType<typeof overlayLengths>
 
-/** Where the window is if it can be dragged from there, or else in the corner of the display. */
+/** Leaves the window where it is if it can be dragged from there. Otherwise puts it into the corner of the display. */
 export const placeOverlay = (
   place: Point | null,
   { workArea }: Pick<Display, 'workArea'>,

@@ -57,7 +57,7 @@ export const createOverlayPlace = ({
     saved,
     save,
     atStart: () => placeOnAny(saved(), screen.getPrimaryDisplay()),
-    /** A run begins on the display of the main window, wherever there the user has put the overlay. */
+    /** A run begins on the display of the main window. An overlay that is there already stays in its place. */
     forRun: (place: Point) => {
       const display = anchorDisplay()
       return display ? placeOverlay(place, display, lengths()) : { ...place, moved: false }

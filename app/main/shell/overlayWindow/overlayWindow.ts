@@ -53,7 +53,7 @@ export const createOverlayController = ({
   let isReady = false
   let isAwaited = false
   let hasShown = false
-  /** Where on its page one stops the run. */
+  /** Where on its page the Stop button is. */
   let stopPlace: PagePlace | undefined
   /** Whether the window stays, and takes all clicks, for the second one of a double click. */
   let isSecondPressDue = false
@@ -171,7 +171,7 @@ export const createOverlayController = ({
 
   /**
    * Whether a press at this place of the screen was meant for Stop. In the agent's turn presses go through the window,
-   * and on a busy computer it takes them again only after a quick one.
+   * and when the user takes over on a busy computer, a quick one may still do so.
    */
   const isOnStop = (pressed: Point) => {
     if (!window?.isVisible() || !stopPlace) return false

@@ -35,7 +35,7 @@ export const createApiKeys = ({ file, debug }: Dependencies) => {
     ref: string,
     host: string,
     kind?: Credential['kind'],
-    /** Whoever listens on the way could read it. */
+    /** Whether the key would go out without encryption, where others on the network can read it. */
     isInClear = false,
   ) => {
     const entry = findKey(await file.read(owner), ref)

@@ -151,7 +151,8 @@ test.each([
   const vault = openVault(folder)
   expect((await vault.read(owner, 'forum'))?.value).toBe('other')
 
-  // Somebody writes it into the place of what may go into another window, or to another host.
+  // Somebody writes the password of GitHub into the places of others, which may go into other windows, or to another
+  // host.
   change((entry, [bank]) => {
     entry.secretHex = String(bank?.secretHex)
     delete entry.isBound

@@ -97,7 +97,7 @@ export const createCredentialFile = ({ userDataPath, debug, secretBox }: Depende
     bindLogin(owner, entry)
     return true
   }
-  /** An earlier version saved the login. Its password would open in the place of another one. */
+  /** Binds a login that an earlier version has saved. Its password would otherwise open in the place of another one. */
   const bindLogin = (owner: string, entry: StoredCredential) =>
     isLogin(entry) &&
     !entry.isBound &&

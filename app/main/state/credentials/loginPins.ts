@@ -1,7 +1,7 @@
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { normalizeName, sameName } from '../../../shared/sameName'
 
-/** A window as the list of windows reports it. That may know only one of the two. */
+/** A window as the list of windows reports it, which may know only one of the two. */
 export type Destination = { app?: string | null; title?: string | null }
 
 /** Null when neither the application nor the title is known. */

@@ -8,7 +8,7 @@ export type Seals = ReturnType<typeof createSeals>
  * with a text editor. But only the program can make a seal, and each fits one content.
  */
 export const createSeals = (secretBox: SecretBox) => {
-  /** What seals hold that this process has made or opened already: the keyring may be slow, or ask the user. */
+  /** The contents of the seals that this process has made or opened: the keyring may be slow, or ask the user. */
   const opened = new Map<string, string>()
 
   const encrypt = (text: string) => {
@@ -24,7 +24,7 @@ export const createSeals = (secretBox: SecretBox) => {
     return text
   }
   return {
-    /** Where the system refuses to encrypt, it fits until the program ends. */
+    /** Where the system refuses to encrypt, the seal fits only until the program ends. */
     seal: (content: unknown) => {
       const text = sealText(content)
       const made = encrypt(text)

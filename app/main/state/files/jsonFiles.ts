@@ -37,7 +37,7 @@ export const readText = async (path: string) =>
   // Asked for text, Node decodes it piece by piece, which takes twice as long for a long chat.
   (await readBytes(path))?.toString() ?? null
 
-/** Fails while the disk with the data folder is away: it has all the files when it is back. */
+/** Fails while the disk with the data folder is away: its files are not missing, and will be back. */
 export const expectFolderOf = (path: string) => {
   statSync(dirname(path))
 }

@@ -24,7 +24,7 @@ export const parseWhole = <Content>({ isUsable, ...file }: OwnFile & Usable<Cont
   return null
 }
 
-/** The same, but of a file that is damaged, or that its user has edited, it is what can still be used. */
+/** The same, but a file that is damaged, or that its user has edited, gives what can still be used of it. */
 export const parseOrKeepCopy = <Content>({
   usablePart = () => null,
   ...file

@@ -1,8 +1,8 @@
 import { stat } from 'node:fs/promises'
 
 /**
- * What a file held when it was last read or written, for as long as nobody changes it. Whoever is given the content
- * leaves it as it is.
+ * What a file held when it was last read or written, for as long as nobody changes it. Those who get the content must
+ * leave it as it is.
  */
 export const createUnchangedFile = <Content>(path: string) => {
   let known: { content: Content; mark: string } | null = null

@@ -80,7 +80,7 @@ export const runEntry = (plan: Plan, end: RunEnd): RunEntry => {
   }
 }
 
-/** Whoever asks for the same again wants the rest of it. */
+/** A user who asks for the same again wants the rest of it. */
 const deedsAt = (outcome: RunOutcome, plan: Plan) => {
   if (outcome === 'done') return []
   return outcome === 'interrupted' ? deedsOfCutRun(plan) : deedsOf(plan)

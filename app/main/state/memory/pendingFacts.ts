@@ -51,7 +51,7 @@ export const noteLesson = (
   draft: LessonNote,
 ): NoteResult => {
   const lesson = tidyNote(draft)
-  // Kept by the user, it would be refused.
+  // It would be refused once the user wants to keep it.
   if (!isWhole(lesson)) return { ok: false, reason: 'empty' }
   if (secretIn(lesson)) return { ok: false, reason: 'secret' }
   const noted = noteFact(plan, owner, { fact: lessonText(lesson) })
@@ -64,7 +64,7 @@ const isSameText = (text: string, other: string) => withoutEnd(text) === without
 const withoutEnd = (text: string) =>
   text
     .toLowerCase()
-    // Without looking back, it would try every character of a long row of dots.
+    // Without the look back, the pattern would start anew at each character of a long row of dots.
     .replace(/(?<![.!,;:])[.!,;:]+$/, '')
     .trim()
 

@@ -64,7 +64,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
   const encryptPlainKeys = () => {
     for (const place of Object.values(KEY_PLACES)) {
       const key = plainKeyOf(place)
-      // Nobody has a window yet in which they could see why they are asked.
+      // There is no window yet in which the user could see why they are asked.
       if (key && !secretStorage.isLocked?.()) store(place, key)
     }
   }
@@ -75,7 +75,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     debug?.('settings.plainKeysKept', summarizeError(error))
   }
 
-  /** Whoever needs a key waits for the user's answer, and nobody else does. They are asked once in each start. */
+  /** Only whoever needs a key waits for the user to unlock it. The user is asked once in each start. */
   const readKey = async (hex: string) => {
     if (secretStorage.isLocked?.()) {
       question ??= secretStorage.unlock?.()
@@ -94,7 +94,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     } catch (error) {
       // The key stays stored, since the system may let it be read another time.
       debug?.('settings.keyUnreadable', { provider, ...summarizeError(error) })
-      // Whoever has locked their keys has them all the same.
+      // A user whose keys are locked has them all the same.
       if (secretStorage.isLocked?.()) {
         secretStorage.waitForUnlock?.()
         unreadable.delete(place)
@@ -114,7 +114,7 @@ export const createProviderKeys = ({ file, secretStorage, debug }: Dependencies)
     unreadable.delete(place)
     return { storedIn: 'settings.json (encrypted)' }
   }
-  /** Asks the user again for a key that they have left locked. Fails if they do so now. */
+  /** Asks the user again to unlock a key that they have left locked. Fails if they leave it so. */
   const unlockApiKey = async (provider: string) => {
     const isStored = file.get()[placeOf(provider).encrypted] !== ''
     if (isStored && secretStorage.isLocked?.()) await secretStorage.unlock?.()

@@ -35,7 +35,7 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
   const readUsable = async () => {
     const text = await readText(indexPath)
     if (text === null) return null
-    // The chats tell more surely than what is left of it, which may lack whose a chat is.
+    // The chats are more reliable than what is left of a damaged index, which may not say whose a chat is.
     return parseWhole({ path: indexPath, text, isUsable, debug })?.conversations ?? null
   }
   const updateIndex = (change: Change) =>

@@ -57,7 +57,7 @@ const marksIn = (folder: string) => {
   return new Map(paths.map((path) => [path, markOf(path)]))
 }
 
-/** It changes with each write. The file's number is no part of it: on a network drive that changes by itself. */
+/** Changes with each write of the file. The file's number is left out: on a network drive it changes by itself. */
 const markOf = (path: string) => {
   const found = statSync(path, { throwIfNoEntry: false })
   return found ? [found.size, found.mtimeMs].join() : ''

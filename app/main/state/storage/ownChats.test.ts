@@ -24,7 +24,7 @@ test.each([
     const { settings, conversationId, ownChats } = await start(owner)
     settings.setVelmoAccountEmail(email)
     await settings.setAll({ provider })
-    // It has to be read first.
+    // The chat has to be read first.
     const first = ownChats.expectOwn({ conversationId })
     await (isOwn ? first : expect(first).rejects.toThrow('Conversation not found'))
     expect(ownChats.isOwn(conversationId)).toBe(isOwn)

@@ -98,7 +98,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
       .map(({ id }, at) => ({ id, settledAt: times[at] }))
       .filter(({ settledAt }, at) => settledAt !== entries[at]?.settledAt)
   }
-  /** Notes the chats in which there was no such run. */
+  /** Notes the chats in which there was no run to close or report. */
   const noteSettled = async (chats: SettledChat[]) => {
     if (chats.length === 0) return
     const times = new Map(chats.map(({ id, settledAt }) => [id, settledAt]))
