@@ -11,8 +11,8 @@ afterAll(() => rm(tomorrow, { recursive: true, force: true }))
 
 /**
  * These histories are the same each time, so that a failure comes from the change. `npm run histories` runs 1,000
- * others on all cores, or the one whose seed stands behind it. Their time hurries: while a busy computer holds one up
- * for 20 ms, a second passes in it. So each that goes wrong here is tried once more, alone.
+ * others on all cores, or the one whose seed it is given. Their time runs fast: when a busy computer holds one up for
+ * 20 ms, a second passes in it. So each that goes wrong here is tried once more, alone.
  */
 test('whatever people do, the agent acts on the newest picture, for whoever is there, and no letter goes astray', async () => {
   const failed = await runHistories({ first: 1, count: 300, seconds: 60, tomorrow })

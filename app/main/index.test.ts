@@ -112,7 +112,7 @@ describe('while it runs', () => {
   test.each([
     { what: 'page', end: () => crashPages(desktop, program.main.pid) },
     { what: 'browser', end: async () => ask('kill', '-KILL', await browserProcesses()) },
-    // The program notices before there is another one.
+    // The program has to notice this end before there is another display.
     {
       what: 'display',
       end: () => desktop.restartDisplay(() => waitUntil('it notices', hasNoticed)),
@@ -177,7 +177,7 @@ test('a data folder that cannot be used does not stop the start, and its user he
 test('where Chromium cannot start, the program ends and says what Chromium said', async () => {
   const libraries = await temporaryFolder()
   await writeFile(join(libraries, 'libnss3.so'), 'no library')
-  // Chromium has to read it, and is another user's when root starts the program.
+  // Chromium has to read the folder, and runs as another user when root starts the program.
   await chmod(libraries, 0o755)
   const { status, stderr } = startAgain({ LD_LIBRARY_PATH: libraries })
   expect(status).toBe(1)
