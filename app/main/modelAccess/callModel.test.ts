@@ -225,6 +225,12 @@ test.each([
   expect(requests.map(({ body }) => option in body)).toEqual([true, false, false])
 })
 
+test('what a model has thought before its answer is no part of that', async () => {
+  const answer = '{"found":"<think>"}'
+  const { ask } = await start(() => `<think>\nI could say {"found":false}.\n</think>\n\n${answer}`)
+  expect(await ask('openai')).toBe(answer)
+})
+
 test.each([
   { what: 'the answer', answer: 'A button', raw: 'A button' },
   { what: 'no answer with a password', answer: 'The password is x1', raw: undefined },

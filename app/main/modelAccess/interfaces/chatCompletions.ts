@@ -99,8 +99,10 @@ export const readChatCompletion = (json: unknown) => {
   const { content = null, refusal = null, tool_calls: toolCalls = [] } = message ?? {}
   if (refusal && !content) throw unfinishedError({ code: 'refusal', refusal })
   if (end && UNFINISHED.includes(end)) throw unfinishedError({ code: end })
-  return { text: content, toolCalls }
+  return { text: content?.replace(THOUGHTS, '') ?? null, toolCalls }
 }
+/** Many models that run on the user's own computer write down what they think before the answer. */
+const THOUGHTS = /^\s*<think>.*?<\/think>\s*/s
 /** Other services have words of their own for a reply that is finished. */
 const UNFINISHED = ['length', 'content_filter']
 const ToolCallSchema = z.object({
