@@ -122,7 +122,8 @@ export const conversationLostError = (message: string): ModelError =>
 
 /** What the body of a refusal says, whichever provider wrote it, without the keys of the request. */
 export const readRefusal = (json: unknown, headers: Record<string, string>) => {
-  const { error, message } = RefusalSchema.parse(json)
+  // Some services put it into a list.
+  const { error, message } = RefusalSchema.parse(Array.isArray(json) ? json[0] : json)
   const text = error.message ?? message
   const code = error.code ?? error.type
   const said = (words: string | number, maxChars: number) =>

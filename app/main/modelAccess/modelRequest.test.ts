@@ -89,6 +89,12 @@ test.each([
     },
   },
   {
+    why: 'a refusal in a list is read as any other',
+    answers: [{ status: 400, body: [{ error: { code: 400, message: 'no such key' } }] }],
+    waits: [],
+    error: { kind: 'api', status: 400, code: '400', message: 'Anthropic error (400): no such key' },
+  },
+  {
     why: 'a refusal without a sentence is told by its status',
     answers: [{ status: 402, body: { error: 'empty_balance' } }],
     waits: [],
