@@ -25,12 +25,16 @@ type Dependencies = {
   ownChats: Pick<OwnChats, 'ownerOf' | 'isOwn'>
   writing: Pick<Writing, 'finish'>
   scheduler: Pick<Scheduler, 'noteRunStarted'>
-  account: Pick<VelmoAccount, 'noteOutOfCredits'>
+  account: Pick<VelmoAccount, 'noteOutOfCredits' | 'refreshAccount'>
   /** Closes the runs in the owner's chats that began before then, and on which nobody works. */
   sweepInterruptedRuns: (before: number, owner?: string) => Promise<unknown>
   debug: Debug
 }
 type Card = { conversationId: string; result: AskingResult; owner?: string }
+
+/** Credits that are added on a phone or another computer are noticed by then. A run may wait for them. */
+const CREDITS_LOOK_MS = 2 * 60_000
+
 export type RequestQueue = ReturnType<typeof createRequestQueue>
 
 /** Takes what the pages ask of the agent, one request after another. */
@@ -80,6 +84,10 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     // A page that opens later has to know that new credits are to answer for a user who is away.
     return { conversationId, result: autonomous ? { ...result, autonomous } : result, owner }
   }
+
+  setInterval(() => {
+    if (isOutOfCredits(card)) account.refreshAccount().catch(logFailure)
+  }, CREDITS_LOOK_MS).unref()
 
   /** Does something while no request is worked on. */
   const betweenRequests = <Result>(act: () => Promise<Result>) => inOrder('request', act)

@@ -145,7 +145,10 @@ export const startAgent = async (
         told('signed out')
         await settings.setApiKey('velmolink', '')
       },
-      refreshAccount: async () => ({ ok: true, user: { user_email_verified: ann.isConfirmed } }),
+      refreshAccount: async () => {
+        told('account is asked for')
+        return { ok: true, user: { user_email_verified: ann.isConfirmed } }
+      },
       noteOutOfCredits: async () => told('out of credits'),
     },
     reports: createRunReports(parts),
