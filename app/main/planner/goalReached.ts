@@ -68,6 +68,7 @@ export const hasReachedGoal = async (
 const VerdictSchema = z.object({ reached: z.boolean(), missing: z.string().optional() })
 
 const describeEnd = ({ plan, message }: Ended) => {
+  const { amendments = [] } = plan
   const lines = plan.steps.flatMap(({ activities }) =>
     activities.flatMap(({ kind, label, status, isDeed }) => {
       // The user may have done the rest at a card.
@@ -79,6 +80,8 @@ const describeEnd = ({ plan, message }: Ended) => {
   return joinGiven(
     [
       `The goal: ${runGoal(plan)}`,
+      amendments.length > 0 &&
+        `The user changed it before the work began, and each change counts more than its wording:\n- ${amendments.join('\n- ')}`,
       stepRundown(plan),
       mayHaveActed(plan) ? 'What was done:' : 'The agent has changed nothing on the computer:',
       lines.slice(-MAX_LINES).join('\n') || '(nothing)',
