@@ -7,8 +7,10 @@ import type { Connections } from '../connections'
 import type { Service } from '../service'
 import type { Stores } from '../stores'
 
-/** The longest wait for a saved task as it is by now. Then it is planned as it is known. */
-const TASK_TIMEOUT_MS = 5000
+/** The longest wait for the projects as they are by now. Then a goal is planned with them as they are known. */
+const NEWS_TIMEOUT_MS = 5000
+/** What was synced longer ago may have been changed on another computer since. */
+const FRESH_MS = 15 * 60_000
 
 type Dependencies = {
   stores: Pick<Stores, 'userMemory' | 'lessons' | 'credentials'>
@@ -53,10 +55,13 @@ export const createOpenUser =
       },
       loadProjectsCache,
       loadProjects: async (scope, goal = '') => {
-        const known = chatProjects(await loadProjectsCache(), scope)
-        if (!known.findTaskInText(goal)) return known
-        // The program may have run for weeks, and its user may have changed the task elsewhere.
-        const syncing = projects.sync({ timeoutMs: TASK_TIMEOUT_MS })
+        const cache = await loadProjectsCache()
+        const known = chatProjects(cache, scope)
+        const isOld = cache !== null && Date.now() - Date.parse(cache.syncedAt) > FRESH_MS
+        // The program may have run for weeks. A saved task that the goal names has to be as it is now.
+        const mayBeOutdated = goal !== '' && (isOld || known.findTaskInText(goal))
+        if (!mayBeOutdated) return known
+        const syncing = projects.sync({ timeoutMs: NEWS_TIMEOUT_MS })
         await syncing.then(emitProjectsState).catch(() => {})
         return chatProjects(await loadProjectsCache(), scope)
       },
