@@ -6,7 +6,7 @@ import type { ModelRequest } from '../modelAccess/callModel'
 import { isStop } from '../modelAccess/modelErrors'
 import type { Run } from '../runParts/run'
 import { summarizeError } from '../state/debugLog'
-import { runGoal, stepRundown } from '../state/memory/conversationMemory'
+import { goalOf, runGoal, stepRundown } from '../state/memory/conversationMemory'
 import { lineForModels } from '../state/plan/deeds'
 
 /** The newest lines of a run say how it ended. */
@@ -68,7 +68,7 @@ export const hasReachedGoal = async (
 const VerdictSchema = z.object({ reached: z.boolean(), missing: z.string().optional() })
 
 const describeEnd = ({ plan, message }: Ended) => {
-  const { amendments = [] } = plan
+  const { goal, amendments = [] } = plan
   const lines = plan.steps.flatMap(({ activities }) =>
     activities.flatMap(({ kind, label, status, isDeed }) => {
       // The user may have done the rest at a card.
@@ -80,8 +80,10 @@ const describeEnd = ({ plan, message }: Ended) => {
   return joinGiven(
     [
       `The goal: ${runGoal(plan)}`,
+      // The user's own words may be no more than "yes, go on".
+      goal && goal !== goalOf(plan) && `The approved plan understands it as: ${goal}`,
       amendments.length > 0 &&
-        `The user changed it before the work began, and each change counts more than its wording:\n- ${amendments.join('\n- ')}`,
+        `The user changed the goal before the work began, and each change counts more than its wording:\n- ${amendments.join('\n- ')}`,
       stepRundown(plan),
       mayHaveActed(plan) ? 'What was done:' : 'The agent has changed nothing on the computer:',
       lines.slice(-MAX_LINES).join('\n') || '(nothing)',

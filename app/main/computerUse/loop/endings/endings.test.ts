@@ -211,17 +211,19 @@ test('nobody reads that nothing was changed by a call that may have gone through
   expect(read.join()).not.toMatch(/Nothing was|has changed nothing/)
 })
 
-test('what the user has changed in the plan, and done at a card, counts when a run is judged', async () => {
+test('a run is judged by what its goal means, by the changes to it, and by what the user has done at a card', async () => {
   const read: string[] = []
   const signIn = { calls: [{ name: 'requestCredential', args: { service: 'GitHub' } }] }
   const run = await startRun([signIn, 'You are signed in.'], {
-    plan: { amendments: ['Do not open any page'] },
+    plan: { userGoal: 'Go on', goal: 'Sign in', amendments: ['Do not open any page'] },
     parts: { models: judgeThat(true, read) },
   })
   await run.drive()
   expect(await run.drive()).toMatchObject({ outcome: 'done' })
   expect(read).toEqual([
-    expect.stringMatching(/\n- Do not open any page\n.*\n- The user signed in to GitHub\n/s),
+    expect.stringMatching(
+      /: Go on\n.*: Sign in\n.*\n- Do not open any page\n.*\n- The user signed in to GitHub\n/s,
+    ),
   ])
 })
 
