@@ -104,9 +104,14 @@ test('a field keeps what is selected there, which the text is to replace', async
   await page.close()
 
   const dialog = await openTerminal()
-  const owner = ['-f', 'WM_TRANSIENT_FOR', '32c', '-set', 'WM_TRANSIENT_FOR', '1']
-  await ask('xprop', '-name', 'terminal', ...owner)
+  const nameWindow = (property: string) =>
+    ask('xprop', '-name', 'terminal', '-f', property, '32c', '-set', property, '1')
+  await nameWindow('WM_TRANSIENT_FOR')
   await clipboard.writeConcealedText('text')
   expect(await selection.readText()).toBe('selected')
+  // Such as QTerminal and Yakuake, which drop down from the edge of the screen.
+  await nameWindow('WM_CLIENT_LEADER')
+  await clipboard.writeConcealedText('text')
+  expect(await selection.readText()).toBe('text')
   dialog.end()
 })

@@ -92,5 +92,12 @@ const isTerminalInFront = async () => {
   return started.some((terminal) => terminal !== own)
 }
 
-/** Whether a window belongs to another one. Also those of terminals have fields in place of a terminal. */
-const isDialog = (id: number) => getXDisplay().readProperty(id, 'WM_TRANSIENT_FOR').length > 0
+/**
+ * Whether a window belongs to another one that is seen. Also those of terminals have fields in place of a terminal. Qt
+ * gives a terminal that drops down to the window that leads the program, and never shows.
+ */
+const isDialog = (id: number) => {
+  const { readProperty } = getXDisplay()
+  const [owner] = readProperty(id, 'WM_TRANSIENT_FOR')
+  return owner !== undefined && owner !== readProperty(id, 'WM_CLIENT_LEADER')[0]
+}
