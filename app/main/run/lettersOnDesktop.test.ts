@@ -126,6 +126,7 @@ const goToPlan = async (page: Page) => {
 
 test.each([
   { how: 'Enter', press: ['key', 'Return'] },
+  { how: 'the space bar', press: ['key', 'space'] },
   { how: 'a button of the mouse', press: ['click', '1'] },
 ])('$how pressed twice runs a plan, and presses nothing in the window below', async ({ press }) => {
   const { page, getProgram } = await startAgent(NOT_YET)
