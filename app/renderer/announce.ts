@@ -10,9 +10,9 @@ const RETURN_MS = 1000
 let isReturning = false
 let returning: ReturnType<typeof setTimeout>
 
-/** Whether a screen reader would miss what comes now, and where the keyboard goes. */
+/** Whether a screen reader would miss what comes now, even where the keyboard goes. */
 export const isAway = () => document.hidden || isReturning
-/** Whether a screen reader would tell of it. What lies under a dialog it leaves out. */
+/** Whether a screen reader would read out a new text now. It leaves out what lies under a dialog. */
 const isHeard = () => !isAway() && !document.querySelector('dialog:modal')
 
 /** What has come while nobody could hear it. */

@@ -18,7 +18,7 @@ export type Draft = {
   /** The saved task whose instructions these are. Once the user has changed them, they are an ordinary goal. */
   task?: { taskId: string; text: string }
 }
-/** What the user has sent, shown until it is among the chat's messages. There were `after` of them by then. */
+/** What the user has sent, shown until it is among the chat's messages. `after` is how many there were before it. */
 export type Sent = { text: string; after: number }
 /** What Velmo does now. Each phase has a clock of its own, also when its text is that of the last one. */
 type Phase = { text: string; etaSeconds?: number; mascot: MascotState }
@@ -50,7 +50,7 @@ export const createPageState = () => {
     /** What macOS lets the program do. */
     permissions: signal<PermissionStatus | null>(null),
     darkMode: signal(false),
-    /** While they are open, settings are changed nowhere else. */
+    /** While the settings are open, they are changed nowhere else. */
     isSettingsOpen: ofVisit(false),
     /** The version of the update that has downloaded. */
     updateVersion: signal<string | null>(null),
@@ -93,10 +93,11 @@ const chatSignals = (ofVisit: OfVisit) => {
     /** Stays one list for as long as no message is added. */
     messages: computed(() => openChat.value?.messages),
     plan: computed(() => openChat.value?.plan ?? null),
-    /** The window has opened, but no chat could. */
+    /** Whether the window has opened, but no chat could. */
     hasFailedToLoad: ofVisit(false),
     /**
-     * By the ids of their chats, for when their user is back. What is written while a chat is on its way is under "".
+     * The drafts by the ids of their chats, kept for when their user is back. What is written while a chat is on its
+     * way is under "".
      */
     drafts,
     /** The draft of the open chat. */

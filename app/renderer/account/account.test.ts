@@ -206,7 +206,7 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   shell.pages.tell(IPC.Events.Driving, { driving: true })
   await type('Not to')
   answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true, outOfCredits: true })
-  // They think for a while.
+  // The user thinks for a while.
   await page.waitForTimeout(2 * WRITING_MS)
   await type('day')
   await dialog("You're out of credits").waitFor()
@@ -217,7 +217,7 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()
 })
 
-test('out of credits, whoever is in the settings stays there, and no sentence adds any', async () => {
+test('out of credits, whoever is in the settings stays there, and buys none by what they type', async () => {
   let added = 0
   shell.pages.handle(IPC.Auth.OpenBilling, () => {
     added++
@@ -238,21 +238,21 @@ test('out of credits, whoever is in the settings stays there, and no sentence ad
   await dialog('Settings').waitFor({ state: 'hidden' })
 })
 
-test('whoever closes the news of empty credits and writes on at once has read it', async () => {
+test('the news of empty credits stays closed for whoever closes it and writes on at once', async () => {
   await type('Book a train', 'Return')
   const { answer } = await nextStep()
   answer({ ok: false, error: 'No credits.', errorCode: 'velmo_no_credits' })
   await dialog("You're out of credits").waitFor()
   await page.evaluate(() => {
     document.querySelector<HTMLDialogElement>('dialog:modal')?.close()
-    // All this comes before the next picture, and with it the news that the dialog has closed.
+    // These events come before the next picture, and so before the dialog tells that it has closed.
     dispatchEvent(new Event('input'))
     dispatchEvent(new Event('submit'))
   })
   expect(await dialog("You're out of credits").isVisible()).toBe(false)
 })
 
-test('a code that is refused late does not mark what is typed by then', async () => {
+test('a code that is refused late does not select what is typed by then', async () => {
   await signIn('fay+unconfirmed@velmo.test')
   const code = page.getByRole('textbox', { name: '6-digit code' })
   await code.focus()
@@ -270,7 +270,7 @@ test('a code that is refused late does not mark what is typed by then', async ()
   await type(' 56')
   await expect.poll(() => code.inputValue()).toBe('123456')
 
-  // As it may stand in the e-mail.
+  // An e-mail may show the code like this.
   await code.evaluate((field) => {
     const clipboardData = new DataTransfer()
     clipboardData.setData('text', ' 654 321')

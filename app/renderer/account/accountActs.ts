@@ -22,7 +22,7 @@ export const createAccountActs = ({ state, invoke, askInVisit }: Dependencies) =
     isSigningOut: () => isSigningOut,
     signIn: (signUp: boolean) => errorOf(invoke(IPC.Auth.SignIn, { signUp })),
     signOut: async () => {
-      // The card of a run is answered while there still is a key to end the run with.
+      // A card that waits is declined first, while there still is a key with which its run can end.
       if (!(await readyToLeaveChat(state))) {
         return 'Finish or stop the current run before signing out.'
       }

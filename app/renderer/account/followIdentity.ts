@@ -18,7 +18,7 @@ export const followIdentity = ({ state, chats }: Dependencies) => {
   let lastEmail = ''
 
   const putAllAway = () => {
-    // What was written for a chat that is on its way would go to the next one.
+    // Otherwise the next chat would get what was written for one that is on its way.
     setDraft(state)
     state.beginVisit()
   }

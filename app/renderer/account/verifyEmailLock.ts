@@ -60,7 +60,7 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     if (!verifyEmailOverlay.open) return
     tell(error)
     if (!error) return
-    // The user may be typing the right one by now.
+    // The user may be typing the right code by now.
     if (isSameCode()) goToCode()
   })
   verifyEmailResendBtn.addEventListener('click', async () => {
@@ -68,7 +68,7 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     const error = await accountActs.sendNewCode()
     if (error) tell(error)
     else tell('We sent you a new code.', 'dim')
-    // On the button, the Enter after the code would ask for yet another one.
+    // If the button kept the keyboard, the Enter after the code would ask for yet another one.
     if (document.activeElement === verifyEmailResendBtn) goToCode()
   })
   verifyEmailSignOutBtn.addEventListener('click', async () => tell(await accountActs.signOut()))

@@ -10,7 +10,7 @@ export type Answers = {
   credentialDestination: 'window' | 'app'
   /** The user signs in by hand. */
   credentialRequest: Note
-  /** Only the user can do it, or answer it. */
+  /** Something that only the user can do, or answer. */
   userAction: Note
   connector: NonNullable<AgentStep['connectorDecision']>
   stopped: Note

@@ -25,6 +25,6 @@ const LINES: Record<string, (action: HeldAction) => string> = {
   wait: ({ ms }) => `Wait ${ms}ms`,
 }
 
-/** Says in a line what an action does that waits for the user's approval, and hides nothing of it. */
+/** Describes an action that waits for the user's approval in one line, and hides nothing of it. */
 export const describeAction = (action: HeldAction) =>
   showHidden(lookUp(LINES, action.type)?.(action) ?? JSON.stringify(action))

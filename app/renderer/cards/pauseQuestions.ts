@@ -27,7 +27,7 @@ export const safetyQuestion = (
   options: [mainOption('Approve & run', true), END_RUN],
 })
 
-/** A password that only the user knows, they type into the application themselves. */
+/** Has the user sign in to an application themselves, with a password that only they know. */
 export const signInQuestion = (service = 'the app'): Question<boolean> => ({
   title: `Your turn: sign in to ${service}`,
   description: `Velmo paused at a login it can't complete. Enter your ${service} credential yourself in that window - Velmo never sees or stores it - then continue, or type below to tell Velmo something else.`,
@@ -84,8 +84,9 @@ export const capQuestion = (): Question<boolean> => ({
 })
 
 /**
- * Only this question stands between what the screen shows and a typed password. So it names the window, whose title
- * is a web page's own words, and Enter ends the run. A page could take an allowed title, but for a sign that nobody sees.
+ * Only this question stands between what the screen shows and a typed password. So Enter ends the run, and the window
+ * is named. Its title is a web page's own words: one that differs from an allowed title only by a sign that nobody sees
+ * is shown with that sign.
  */
 export const destinationQuestion = ({
   name = 'a saved credential',

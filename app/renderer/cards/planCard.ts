@@ -8,14 +8,14 @@ import { mainOption, type Question } from './question'
 
 const REVISE_PLACEHOLDER = 'Tell Velmo what to change, then press Enter for a revised plan…'
 
-/** As much as shows of the goal in one line, in a narrow window. */
+/** This much of the goal fits into one line of a narrow window. */
 const MAX_LINE_CHARS = 60
 
 type Operation = Pick<StepRoute, 'connector' | 'operation'>
 
 /**
- * The outline of a plan. What it does through a connection, the user can have done on the screen instead, and has perhaps
- * `chosen` so already.
+ * The outline of a plan. What it does through a connection, the user can have done on the screen instead. `chosen` are
+ * the operations for which they have said so already.
  */
 export const createPlanCard = (
   { goal, steps, reframed, wasReframed, userGoal }: Plan,

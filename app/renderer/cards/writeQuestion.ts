@@ -31,11 +31,11 @@ export const writeQuestion = ({
     }`,
   options: [mainOption('Allow once', 'once'), ...(onlyOnce ? [] : [ALWAYS]), ON_SCREEN, END_RUN],
 })
-/** Nobody whom the user trusts says that it only reads. */
+/** Even a call that is said to read may change something: nobody whom the user trusts has said so. */
 const changeText = (effect: string) =>
   effect === 'read' ? 'This may change something there.' : 'This changes something there.'
 
-/** One sees all of it: how long it is, and what would stay invisible or turn the order of its words. */
+/** Shows all of a request: how long it is, and signs that would stay invisible or change the order of its words. */
 const request = (preview: RequestPreview) => {
   if ('error' in preview) return nothing
   if ('tool' in preview) {

@@ -55,7 +55,7 @@ export const createAgentSteps = ({
     } finally {
       batch(() => {
         state.inAgentStep.value = false
-        // "Stopping…" has come true.
+        // The step has ended, and with it what "Stopping…" says.
         state.status.value = ''
       })
     }
@@ -124,7 +124,7 @@ export const createAgentSteps = ({
   return { sendGoal, followUp }
 }
 
-/** The next chat turn knows nothing of what was done in this one. */
+/** Tells the user to write what is left: the next chat turn knows nothing of what was done in this one. */
 const LIMIT_REACHED: Ending = {
   error: 'Approval loop exceeded safe limit.',
   status: 'To go on, write what is still to be done.',

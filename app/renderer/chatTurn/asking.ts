@@ -18,7 +18,7 @@ type Dependencies = {
 type Question = {
   conversationId: string
   pending: Pending
-  /** Nobody may be there to answer. */
+  /** Whether perhaps nobody is there to answer. */
   isAutonomous: boolean
   /** Why nothing has come of the user's answer. */
   failure?: FailedStep

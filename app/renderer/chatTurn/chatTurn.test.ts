@@ -175,7 +175,7 @@ test('planning that fails after a Stop can be continued again, with all that was
   expect(asked.at(-1)).toEqual({ userText: 'Send the invoice\nBy mail', resumePlanning: true })
 })
 
-test('nobody reads that a plan is denied which could not be', async () => {
+test('a plan that could not be declined is not said to be denied', async () => {
   const { state, ended, choose } = await startChatTurn(plan, { ok: false, error: 'Disk full.' })
   await choose('Not now')
   await ended
@@ -263,7 +263,7 @@ test.each(['running', 'done', 'blocked', 'declined'] as const)(
   },
 )
 
-test('ended before there was a plan, the program no longer waits for an answer', async () => {
+test('once the planning is ended after a Stop, the program waits for no answer', async () => {
   const { state, asked, ended, choose } = await startChatTurn(planningStopped)
   await choose('End run')
   await ended

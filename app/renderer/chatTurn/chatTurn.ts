@@ -59,12 +59,12 @@ export const createChatTurn = ({
     })
   }
 
-  /** The page, or the program, may have ended while the user was asked for something. */
+  /** Asks once more what the user was asked when the page, or the program, ended. */
   const askAgain = async (chat: ShownChat) => {
     const { id: conversationId } = chat
     const result = askedIn(chat)
     if (state.busy.value || !result) return
-    // Whether a chat is to be deleted can be asked again.
+    // The open card may ask whether to delete a chat, which can be asked again.
     dismissDecision(state)
     const turn = { conversationId, autonomous: result.autonomous }
     await openChatTurn(conversationId, () => agentSteps.followUp(turn, result))
@@ -73,11 +73,11 @@ export const createChatTurn = ({
   const unanswered = computed(() => {
     const asked = state.openChat.value && askedIn(state.openChat.value)
     if (asked?.kind !== 'needsPlanApproval') return asked
-    // A change makes it another one.
+    // A changed plan is another question.
     return `${asked.plan.runId} ${asked.plan.amendments.length}`
   })
   effect(() => {
-    // What a page that has crashed has asked for may still be planned, such as a change to the plan that waits.
+    // What a crashed page has asked for may still be planned, such as a change to the plan that waits.
     const isThere = !state.planning.value && state.openChatId.value && unanswered.value
     const chat = state.openChat.peek()
     if (isThere && chat) void untracked(() => askAgain(chat))

@@ -118,7 +118,7 @@ test.each([
     pick: 'The red one',
     sent: 'The red one',
   },
-  // It may be the password, written into the wrong window.
+  // What is written may be the password, typed into the wrong window.
   {
     pause: { credentialRequest: { service: 'Shop' } },
     pick: "I've signed in - continue",

@@ -28,7 +28,7 @@ export const createSending = ({ state, sentWords, runChatTurn, invoke }: Depende
     return answer.ok
   }
 
-  /** The words answer a card, go to a run or a planner, or are a new goal. Unheard, they stay in the field. */
+  /** The words answer a card, go to a run or a planner, or are a new goal. If unheard, they stay in the field. */
   const submit = () => {
     const { text, task } = state.draft.value
     const words = text.trim()

@@ -29,7 +29,8 @@ const CONV_TITLE_MAX = 60
 export const chatRow = (look: Look, { open, startRename, endRename, askToDelete }: Acts) => {
   const { chat, project, isCurrent, isRenaming, isLocked, canBeDeleted } = look
   const title = chatTitle(chat)
-  // The open chat leads nowhere, so that whoever has no mouse can still scroll the list.
+  // The open chat can always be pressed, though it leads nowhere: without a mouse, the list could not be scrolled
+  // otherwise.
   const isClosed = isLocked && !isCurrent
 
   return html`

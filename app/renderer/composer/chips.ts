@@ -29,12 +29,12 @@ export const createChips = ({ state, settingsActs }: Dependencies) => {
     // A run may begin by itself while a menu is open.
     if (isFrozen.value) for (const open of [menu, permissionMenu]) open.hidePopover()
   })
-  /** Throws a sentence for the user also where another model is used than the one they have typed. */
+  /** Saves a change. Throws a sentence for the user, also where another model is used than the one they have typed. */
   const persist = async (change: SettingsChange) => {
     await settingsActs.persistSetting(change)
     const { provider = '', model = '' } = settings.value ?? {}
     if (!change.model || change.model === model) return
-    // Only the name has decided that. The provider may have such a model all the same.
+    // Only the name of the model has decided that. The provider may have such a model all the same.
     const refusal = `Velmo can't use "${change.model}" with ${providerLabel(provider)}.`
     throw new Error(`${refusal} It uses ${model}.`)
   }

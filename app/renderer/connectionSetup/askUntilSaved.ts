@@ -49,7 +49,7 @@ type Asked = {
   showError: (error: string) => void
 }
 
-/** Shows a card until what it holds is saved, or the user has enough. Answers what the foot of the page then says. */
+/** Shows a card until what it holds is saved, or the user gives up. Answers what the foot of the page then says. */
 export const createAskUntilSaved = ({ state, promptDecision, invoke }: SetupParts) => {
   const whileSaving = createWhileSaving({ state, promptDecision })
   const tell = async (conversationId: string, saved: SavedNow) => {

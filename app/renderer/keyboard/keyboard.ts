@@ -61,12 +61,12 @@ export const createKeyboard = ({ state }: Dependencies) => {
     const isChatShown = state.openChatId.value && state.railView.value === 'chats'
     if (isChatShown) giveIf(() => !isInOtherField())
   })
-  // What lay over the page is gone. Menus and dialogs say it only to those who listen before them.
+  // What lay over the page is gone. Events of menus and dialogs do not bubble, and are caught on their way down.
   addEventListener('close', () => giveIf(() => !isInOtherField()), { capture: true })
   addEventListener('toggle', () => giveIf(() => isFree() || opensMenu(document.activeElement)), {
     capture: true,
   })
-  // Nobody sees what lies under a menu.
+  // A menu closes when the keyboard leaves it: nobody would see what has the keyboard below it.
   addEventListener('focusin', ({ target }) => {
     const menu = document.querySelector<HTMLElement>(':popover-open')
     if (!menu?.contains(target as Element) && !opensMenu(target as Element)) menu?.hidePopover()

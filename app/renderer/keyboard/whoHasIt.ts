@@ -7,16 +7,16 @@ export const WRITING_MS = 1000
 /** What takes keys for itself. A link takes no letters, and the thread around it is still scrolled by key. */
 export const CONTROLS = 'button, input, select, textarea, summary'
 
-/** A dialog, a menu or another page lies over the chat: no key is meant for what is below. */
+/** Whether a dialog, a menu or another page lies over the chat. No key is then meant for what is below. */
 export const isCovered = () =>
   document.querySelector('dialog:modal, :popover-open, .page-view') !== null
 
-/** Letters typed into it are text. A switch takes none. */
+/** Whether letters that are typed there are text. A switch takes none. */
 export const isTextField = (target: EventTarget | null) =>
   target instanceof Element &&
   target.matches('textarea, select, input:not([type="checkbox"]), [contenteditable]')
 
-/** Nobody has the keyboard, and no text is selected that somebody may want to copy. */
+/** Whether nobody has the keyboard, and no text is selected that somebody may want to copy. */
 export const isFree = () => {
   const { activeElement, body } = document
   const isUsable = activeElement?.checkVisibility() && !activeElement.matches(':disabled')

@@ -86,7 +86,10 @@ export const listenToEvents = ({
   })
 }
 
-/** What is noted with a run that is over may concern another chat. Only one run goes on at a time. */
+/**
+ * Shows a plan if it is the open chat's: one that is known there, or that runs now, as only one run goes on at a time.
+ * What is noted with a run that is over may concern another chat.
+ */
 const takePlan = (
   { openChat, inAgentStep }: Pick<PageState, 'openChat' | 'inAgentStep'>,
   plan: Plan | null,
@@ -98,7 +101,7 @@ const takePlan = (
   if (isOfThisChat) openChat.value = { ...chat, plan }
 }
 
-/** Answers the card that the new credits have answered, if there is one. */
+/** Takes over the account's new state. Answers the card that waited for credits, if there are some now. */
 const takeAccount = (state: PageState, account: AuthState) => {
   const hasCredits = account.signedIn && (account.balanceUsd ?? 0) > 0
   const isToppedUp = hasCredits && state.noCredits.value

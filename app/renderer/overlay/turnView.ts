@@ -48,7 +48,7 @@ export const createTurnView = ({ state, invoke }: Dependencies) => {
     elements.overlayHumanSub.textContent = controls.humanSub
   })
   elements.overlayStopBtn.addEventListener('click', () => void invoke(IPC.Tools.Stop))
-  /** Clicks go through the window then, or it is gone: the second one of a double click would hit what is below. */
+  /** Acts only once a double click is over: its second click would go through the window, and hit what is below. */
   const afterSecondPress = (act: () => unknown) => () => setTimeout(act, MOMENT_MS)
   const resumeNow = afterSecondPress(() => invoke(IPC.Turn.ResumeNow))
   const hide = afterSecondPress(() => invoke(IPC.Overlay.Hide))

@@ -4,7 +4,7 @@ import type { Plan, PlanStep } from '../../shared/records/plan'
 /** The panel shows only its header, all steps in a line each, or the steps with their logs. */
 export type PlanView = 'folded' | 'short' | 'full'
 
-/** All others are dim. A plan that was stored long ago may say that it has failed. */
+/** A plan with any other status is dim. One that was stored long ago may say that it has failed. */
 const TONES = { running: 'accent', done: 'success', blocked: 'error', failed: 'error' }
 
 const listIn = <Entry>(value?: Entry[]): Entry[] => (Array.isArray(value) ? value : [])

@@ -105,7 +105,7 @@ test('a task that somebody shared makes its project the current one', async () =
   answer({ ok: true, kind: 'done' })
 })
 
-test('from a page the user gets back to the open chat, and is asked about another in sight', async () => {
+test('from a page the user gets back to the open chat, and sees the question whether to delete another', async () => {
   const openChat = page
     .getByRole('list', { name: 'Chats' })
     .getByRole('button', { name: /^statements/ })

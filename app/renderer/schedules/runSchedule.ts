@@ -22,7 +22,7 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
 
   const decline = ({ scheduledTaskId, fireNonce }: ScheduleFire, isWriting: boolean) => {
     const answer = { scheduledTaskId, fireNonce, accepted: false, reason: 'busy' } as const
-    // A start that nobody has declined comes again, too.
+    // If this fails, the start comes again all the same.
     invoke(IPC.Schedule.FireAck, { ...answer, ...(isWriting && { isWriting }) }).catch(() => {})
   }
 
@@ -30,7 +30,7 @@ export const createRunSchedule = ({ state, chats, runChatTurn, writing, invoke }
     const { scheduledTaskId, fireNonce, qualifiedName, projectId } = fire
     // Without a name, the planner could not find the task.
     if (!scheduledTaskId || !qualifiedName) return
-    // The run of an earlier account never ends here, but keeps the page busy no longer.
+    // The run of an earlier account never ends here and stays in `running`, but the page is not busy with it.
     if (busy.value && scheduledTaskId === running) return
     if (busy.value) return decline(fire, false)
     // A run would take the window away in which the user is writing.

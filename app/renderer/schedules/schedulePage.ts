@@ -43,7 +43,7 @@ export const createSchedulePage = ({
     schedulePageAddBtn: HTMLButtonElement,
   })
   const dialog = createScheduleDialog({ state, projectActs, scheduleActs, writing, invoke })
-  /** The row that asks whether it is to go, or is going. */
+  /** The schedule whose row asks whether to remove it, or that is being removed. */
   const removing = signal<{ id: string; removal: Removal } | null>(null)
   const repaints = signal(0)
   const repaint = () => (repaints.value += 1)

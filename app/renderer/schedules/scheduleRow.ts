@@ -11,13 +11,13 @@ export type RowActs = {
   setActive: (active: boolean) => void
   edit: () => void
   showHistory: () => void
-  /** Whether the schedule is to go has to be asked first. */
+  /** Asks first whether to remove the schedule. */
   ask: (event: Event) => void
   keep: (event: Event) => void
   remove: () => void
 }
 
-/** Whether a row asks if it is to go, or is going. */
+/** Whether a row asks if its schedule is to be removed, or that is under way. */
 export type Removal = 'asked' | 'under way' | null
 
 type Look = { removal: Removal; hasCard: boolean }

@@ -12,7 +12,7 @@ const usersBubble = (text: string, isNew: boolean) => html`
     <div class="text" dir="auto">${longText(text)}</div>
   </article>`
 
-/** Says where a link leads. A page may have had the model call it by somebody else's address. */
+/** Says where a link leads. A page may have had the model show it under somebody else's address. */
 const showTarget = ({ target }: Event) => {
   const link = (target as Element).closest('a')
   if (link) link.title = link.href

@@ -36,7 +36,7 @@ export type ApiCard = Sources & {
   isTrying: boolean
   /** What came of the last trial. */
   tried: string
-  /** The fields for name, description and address are open. */
+  /** Whether the fields for name, description and address are open. */
   isDescribing: boolean
   error: string
 }

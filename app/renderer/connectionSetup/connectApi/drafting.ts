@@ -21,7 +21,7 @@ export const createDrafting = ({ state, promptDecision, invoke }: SetupParts) =>
     if (state.doing.value === phase) state.doing.value = null
     return answer
   }
-  /** Drafts until that has worked. Null when the user has enough. */
+  /** Drafts until that has worked. Null when the user gives up. */
   const draftUntilDone = async (
     title: string,
     ...wanted: Parameters<typeof draft>

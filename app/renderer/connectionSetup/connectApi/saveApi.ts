@@ -31,7 +31,7 @@ export const saveApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => 
       answer = earlier.answer
       continue
     }
-    // A part that the user has changed since it was saved goes over the saved one.
+    // A part that the user has changed since it was saved replaces the saved one.
     const isThere = earlier && earlier.wanted.target === wanted.target
     const existing = isThere ? { ref: earlier.answer.ref } : wanted.existing
     answer = await invoke(IPC.Connectors.Save, { ...wanted, existing }).catch(asRefusal)

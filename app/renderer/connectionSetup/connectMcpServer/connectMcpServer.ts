@@ -53,7 +53,7 @@ export const createConnectMcpServer = (parts: SetupParts) => {
       save,
       showError: (error) => acts.change({ error }),
     })
-    // With the card, nobody waits for the browser any more.
+    // Once the card is gone, nobody waits for the browser any more.
     if (card.value.isSigningIn) acts.cancelSignIn()
     return status
   }

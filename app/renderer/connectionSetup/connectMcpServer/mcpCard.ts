@@ -19,7 +19,7 @@ export type McpCard = {
   key: string
   /** The sign-in that was made on this card, for one address. */
   signIn: { id: string; url: string } | null
-  /** The server does not take the saved sign-in any more. */
+  /** Whether the server no longer takes the saved sign-in. */
   isSignInOver: boolean
   isSigningIn: boolean
   isConnecting: boolean
@@ -27,7 +27,7 @@ export type McpCard = {
   askedBy: string
   /** The tools of one address. */
   listed: { url: string; tools: CardTool[]; protocolVersion: string } | null
-  /** The fields for address and key are open, though the tools are there. */
+  /** Whether the fields for address and key are open, though the tools are there. */
   isChangingAccess: boolean
   target: string
   /** The saved connection that the card changes, and whether its tools were listed anew. */

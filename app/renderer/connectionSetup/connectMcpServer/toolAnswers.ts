@@ -31,7 +31,7 @@ export const afterListing = (
   }
 }
 
-/** What the card shows once the server has refused to. `asked` is the card as it was then. */
+/** What the card shows once the server has refused to list its tools. `asked` is the card as it was then. */
 export const afterRefusal = (
   asked: McpCard,
   { kind, signIn, needsKey, error }: ToolListFailure,

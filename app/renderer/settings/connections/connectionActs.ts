@@ -51,7 +51,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     return refresh()
   }
 
-  /** Asks for something that takes a key or a sign-in. The server may just have ended it, and the list shows it still. */
+  /** Asks for something that takes a key or a sign-in. The list still shows one that the server has just ended. */
   const withAccess = async <Answer extends object>(request: Promise<Answer>) => {
     const answer = await request
     if ('needsKey' in answer && answer.needsKey) await refresh()
@@ -60,7 +60,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
 
   const typedKey = (connection: ConnectionRow) => heldBy(connection).key?.trim()
 
-  /** Makes an act that uses the saved key. What came of it would be taken for the one that is typed beside it. */
+  /** Makes an act that uses the saved key. Its result would be taken for that of a key that is typed beside it. */
   const actWithSavedKey: typeof act = (work, run) =>
     act(work, async (connection) => (typedKey(connection) ? SAVE_KEY_FIRST : run(connection)))
 
@@ -92,7 +92,7 @@ export const createConnectionActs = ({ invoke, refresh }: Dependencies) => {
     tryIt: actWithSavedKey('trial', async (connection) => {
       const isSameAccess = asOf(() => heldBy(connection).access)
       const trial = await withAccess(invoke(IPC.Connectors.Try, { ref: connection.ref }))
-      // It says nothing of a key that nobody has tried.
+      // The trial says nothing of a key that was given since.
       return isSameAccess() ? savedTrialText(trial, connection) : ''
     }),
     refetchTools: actWithSavedKey('tools', async (connection) => {

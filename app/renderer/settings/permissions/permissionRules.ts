@@ -13,7 +13,7 @@ export const PERMISSION_CARDS: readonly PermissionCard[] = [
       'Lets VelmoLink move the pointer, click and type in your other apps. Without it a run can see the screen but not touch it.',
   },
   {
-    // System Settings calls it so by now.
+    // The name that System Settings has for it by now.
     key: 'screen',
     name: 'Screen & System Audio Recording',
     description:
