@@ -24,8 +24,8 @@ export const createChangeCount = () => {
 }
 
 /**
- * For a question that is asked again and again, whose answers may come in any order. To be called with each question.
- * What that gives is called with the answer, and says whether to take it: not once a newer one was taken.
+ * For a question that is asked again and again, whose answers may come in any order. Call this with each question, and
+ * what it returns with the answer, to know whether to take that: a newer one may have been taken.
  */
 export const createReadings = () => {
   let asked = 0

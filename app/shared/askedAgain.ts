@@ -8,7 +8,7 @@ export const askedAgain = (
   result: AgentStepResult,
 ): AskingResult | null => {
   if (result.ok || !(result.isStillAsked || isPlanning(answer))) return null
-  // The plan is as it was.
+  // Nothing about the plan has changed.
   if (asked.kind === 'needsPlanApproval') {
     const { kind, plan, offScreen } = asked
     return { ok: true, kind, plan, offScreen }
@@ -18,6 +18,6 @@ export const askedAgain = (
   return { ...asked, goal: joinGiven([asked.goal, answer.userNote]), outOfCredits: undefined }
 }
 
-/** Planning that fails has changed nothing. After a scheduled task, nobody may be there to try again. */
+/** Planning that fails has changed nothing. For a scheduled task, perhaps nobody is there to try again. */
 const isPlanning = ({ revisePlan, resumePlanning, scheduledTaskId }: AgentStep) =>
   revisePlan !== undefined || (resumePlanning === true && !scheduledTaskId)

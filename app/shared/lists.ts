@@ -3,7 +3,7 @@ import { z } from 'zod'
 // For lists that somebody outside has written. `z.array` keeps an error for each wrong entry: 1 MB of them would hold up
 // the program for seconds, and 30 MB fill its memory.
 
-/** With so many wrong entries a list is nothing that we know. */
+/** A list with so many wrong entries is something else than we expect. */
 const MAX_WRONG = 10_000
 
 /** Takes the entries of a list that can be read. A wrong one costs no other. */

@@ -27,7 +27,7 @@ const memberOf = (value: unknown, name: string): unknown => {
   return isRecord(value) ? lookUp(value, name) : undefined
 }
 
-/** A name as it is, of one that a reference spells. */
+/** The name that a step of a reference stands for. */
 const nameIn = (step: string) => decoded(step).replaceAll('~1', '/').replaceAll('~0', '~')
 
 const decoded = (step: string) => {

@@ -6,7 +6,7 @@ export type OverlayRunState = {
   turn: (typeof TURN_STATES)[number]
   /** Whether a run has the desktop. */
   active: boolean
-  /** The keys that stop the run, for as long as they do. */
+  /** The keys that stop the run. Null while they do not. */
   stopHotkey: string | null
   /** The user's first input ends the run, which cannot wait for them and go on. */
   endsOnInput?: boolean

@@ -33,7 +33,7 @@ export type Plan = {
 type RunProgress = {
   /** The goal was found on the screen, and is not in the user's own words. */
   reframed: true
-  /** The same, of a plan that its user has changed since. */
+  /** The goal was found on the screen, and the user has changed the plan since. */
   wasReframed: true
   cua: RunStage | null
   /** What the user said while the run went on. */

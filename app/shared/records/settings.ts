@@ -33,7 +33,7 @@ export type NonSecretSettings = z.infer<typeof NonSecretSettingsSchema>
 
 /** The settings as pages and runs know them: no key is among them. */
 export type SettingsState = NonSecretSettings & {
-  /** The provider has one. */
+  /** Whether there is a key for the provider. */
   apiKeyPresent: boolean
   providersWithKey: string[]
   /** False also when the system does not let the key be read. */
