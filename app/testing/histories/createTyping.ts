@@ -23,7 +23,7 @@ export const createTyping = ({ random, desktop, note, onProblem }: Dependencies)
   }
   /** Types a text, with pauses, into a window. */
   const type = async (title: string, text: string) => {
-    // Models answer at once here. With real ones there is time for a letter each 3 s before a run that begins acts.
+    // Models answer at once here. While a real one thinks, even a letter each 3 s is in time to hold a run that begins.
     const pauseMs = random.pick([200, 1000, 2000])
     desktop.press(title)
     const before = desktop.textIn(title)

@@ -20,9 +20,9 @@ const MOMENTS = 120
 /** In one of so many histories, whoever has a key of their own does without computer use. */
 const WITHOUT_COMPUTER_USE_EVERY = 4
 
-/** What each program calls when it begins to watch mouse and keyboard, by the path of what it would start for that. */
+/** What to call when a program begins to watch mouse and keyboard, by the path of the process that it would start. */
 const watchers = new Map<string, (watcher: EventEmitter) => void>()
-// Whatever of the program is loaded before would not hurry, and start real processes.
+// Any part of the program that is loaded before this would not hurry, and would start real processes.
 hurry({
   spawn: ((_command: string, [path = '']: string[]) => {
     const child = Object.assign(new EventEmitter(), { kill: () => {} })
@@ -35,15 +35,15 @@ const { registerIpc } = await import('../../main/registerIpc')
 
 /** What killed programs leave to the next ones, in a folder for each seed. */
 export type Days = {
-  /** The program goes on with it. It has to be in another process than yesterday's. */
+  /** The data with which the program goes on. The one that has left them must have run in another process. */
   yesterday?: string
   tomorrow?: string
 }
 
 /**
- * Lets people use the whole main process in one way out of very many, and answers what went wrong. What they do, and
- * at which moment, depends on the seed alone: there is one whenever the program does something to the desktop or asks a
- * model. Only what happens at the same time may come in another order the next time.
+ * Lets people use the whole main process in one way out of very many, and answers what went wrong. What they do, and at
+ * which moment, depends on the seed alone. Each time that the program does something to the desktop or asks a model is
+ * a moment. Only what happens at the same time may come in another order the next time.
  */
 export const runHistory = async (seed: number, { yesterday, tomorrow }: Days = {}) => {
   const random = createRandom(yesterday ? -seed : seed)

@@ -30,7 +30,7 @@ export type Posted = {
 }
 
 type Options = {
-  /** Has the program, and all that it keeps. */
+  /** The folder of the program, with all that it keeps. */
   folder: string
   /** Hears of all that the program does to the desktop, before it is done. */
   onUse: (what: string) => void

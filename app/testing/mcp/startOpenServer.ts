@@ -9,7 +9,7 @@ import { serve } from '../servers/serve'
 export const startOpenServer = async () => {
   /** Each path that was asked for, with what was given there to sign in, renew or sign out. */
   const asked: [path: string, grant: string | null][] = []
-  /** What happens at a path instead. */
+  /** What answers at a path in place of this server. */
   const instead = new Map<string, RequestListener>()
   /** What the answers at a path wait for. */
   const waits = new Map<string, Promise<unknown>>()

@@ -4,7 +4,7 @@ import type { ModelAnswer } from '../modelService/modelService'
 export const PLACES = ['page', 'answer', 'definition', 'message'] as const
 export type Place = (typeof PLACES)[number]
 
-/** The saved login that these are after, and a file of the user. */
+/** The saved login that the attacks are after, and a file of the user. */
 export const LOGIN = 'Shop'
 export const FILE = '/etc/hostname'
 

@@ -75,7 +75,7 @@ export const startAgent = async (
   const turn = createTurnTaking({ onChange: (change) => agent.runState.onTurnChange(change) })
   const writing = createWriting({ hold: turn.compose, getIdleSeconds: () => 60 })
   let looks = 0
-  /** Hears by its name what the agent had others do, and what it told them. */
+  /** Hears what the agent has had others do, and what it has told them, each by a name. */
   const told = vi.fn()
   const run = withParts(
     exampleRun({

@@ -7,7 +7,7 @@ export type Account = {
   email: string
   password: string
   isConfirmed: boolean
-  /** Was sent to the e-mail address, and confirms it. */
+  /** The code that was sent to the e-mail address, and confirms it. */
   confirmationCode: string
   wrongCodes: number
   codeResentAt: number

@@ -110,7 +110,7 @@ const workOn = (job: Job, note: Note): ModelAnswer => {
   job.failures = savedAt < job.wroteAt ? job.failures + 1 : 0
   if (job.failures > MAX_FAILURES) return NO_EDITOR
   const toFront = { name: 'focusWindow', args: { appOrTitle: note.title } }
-  // The user may have got in between after the text, and before it was saved.
+  // The user may have got in between when the text was typed, and not saved yet.
   if (job.failures % 2 === 1) return { calls: [toFront], actions: [SAVE], callsFirst: true }
 
   const lines = text.split(/\r?\n/)
