@@ -50,7 +50,7 @@ const FOR_DEMO_AND_TESTS = {
   'x11-xserver-utils': '/usr/bin/xrandr',
   scrot: '/usr/bin/scrot',
   trayer: '/usr/bin/trayer',
-  // Where programs tell what their windows are made of, and one that asks for a password.
+  // The first tells other programs what a window is made of. The second asks for a password.
   'at-spi2-core': '/usr/libexec/at-spi-bus-launcher',
   zenity: '/usr/bin/zenity',
   ...FOR_THE_SERVICE,

@@ -47,7 +47,7 @@ const loadBuilder = () => {
 
 const chooseTargets = ({ Platform, Arch }, { system, isFolder }) => {
   if (system === 'win32') return Platform.WINDOWS.createTarget(isFolder ? 'dir' : 'nsis', Arch.x64)
-  // Updates come as the archive.
+  // Updates come as the archive, and new users take the image.
   return isFolder
     ? Platform.MAC.createTarget('dir')
     : Platform.MAC.createTarget(['dmg', 'zip'], Arch.universal)
@@ -61,14 +61,14 @@ const describeRelease = ({ flavour: { appId, productName, artifactStem }, system
     productName,
     artifactName: `${artifactStem}.\${ext}`,
     electronVersion: JSON.parse(readFileSync('package.json', 'utf8')).devDependencies.electron,
-    // Electron's own tools take it as well: a folder with its files, in the place of a download.
+    // Electron's own tools read this variable as well. It names a folder with Electron's files, in place of a download.
     electronDist: process.env.ELECTRON_OVERRIDE_DIST_PATH,
     // Plain files, as in a checkout: the system starts some of them as programs.
     asar: false,
     npmRebuild: false,
     files: [
       'dist/**/*',
-      // What the packages were made from, and what they have for other systems.
+      // Leaves out what the packages were made from, and what they have for other systems.
       '!**/*.{ts,cts,mts,map,c,cc,h,hh,S,asm,inc,def,gypi}',
       `!**/prebuilds/!(${processors})/**`,
     ],
@@ -93,7 +93,7 @@ const describeStorage = ({ r2Prefix }) => ({
   bucket: process.env.VL_STORAGE_BUCKET,
   region: 'auto',
   path: r2Prefix,
-  // Who may read is a matter of the bucket.
+  // The bucket itself says who may read.
   acl: null,
 })
 
