@@ -20,7 +20,7 @@ const startAgain = (env: NodeJS.ProcessEnv = {}) =>
     timeout: 60_000,
   })
 
-describe('while it runs', () => {
+describe('while the program runs', () => {
   let program: Program
   beforeEach(async () => {
     program = await startProgram(desktop)
@@ -134,14 +134,14 @@ describe('while it runs', () => {
   test.each([
     { how: 'Ctrl+C', end: () => program.main.kill('SIGINT') },
     { how: 'SIGTERM', end: () => program.main.kill('SIGTERM') },
-  ])('$how quits it and leaves nothing behind', async ({ end }) => {
+  ])('$how quits the program and leaves nothing behind', async ({ end }) => {
     await end()
     await expect(program.ended).resolves.toEqual([0, null])
     expect(program.logged('app.quit')).toHaveLength(1)
     expect(await browserProcesses()).toBe('')
   })
 
-  test('its browser does not outlive it', async () => {
+  test('the browser does not outlive the program', async () => {
     program.main.kill('SIGKILL')
     await waitUntil('the browser has ended', async () => (await browserProcesses()) === '')
   })

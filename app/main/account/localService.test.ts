@@ -3,7 +3,7 @@ import { serve } from '../../testing/servers/serve'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
 import { isOtherServer } from './localService'
 
-test("no other developer's server is taken for the service", async () => {
+test("another server on a developer's computer is not taken for the service", async () => {
   const service = await startVelmoService()
   onTestFinished(service.end)
   expect(await isOtherServer(service.address)).toBe(false)

@@ -8,6 +8,6 @@ test.each([
   [{ ...screen, geometry: { captureWidth: 1, captureHeight: 0 } }, 'screenshot geometry'],
   [screen, 'a cropImageDataUrl function for the fine pass'],
   [{ ...screen, cropImageDataUrl }, 'a resizeDataUrl function for the grid passes'],
-])('with %o it asks for %s', async (request, missing) => {
+])('an aim with %o asks for %s', async (request, missing) => {
   await expect(aimClickTarget(request as never)).rejects.toThrow(`Aim requires ${missing}.`)
 })

@@ -86,7 +86,7 @@ test('where no other model can be asked, a run that did nothing is not done', as
   expect(await run.drive()).toMatchObject({ outcome: 'handback' })
 })
 
-test('the replies of a script need not say more than it is about', async () => {
+test('the replies of a script may lack what it does not use', async () => {
   const markStepDone = { callId: 'mark', name: 'markStepDone', arguments: { step: 1 } }
   const replies = [{ functionCall: { ...markStepDone, beforeAction: 0 } }, { message: 'Sent.' }]
   const answer = async () => ({ responseId: 'reply', ...replies.shift() })

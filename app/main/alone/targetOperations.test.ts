@@ -45,7 +45,7 @@ test('an application that other windows cover is found once it is in front', asy
   expect(asked).toEqual(['Microsoft Word'])
 })
 
-test('one that is not open fails as such', async () => {
+test('an application that is not open fails as such', async () => {
   const activateWindow = async () => ({ ok: false, absent: true }) as const
   await expect(runVisualHomingClick({ ...lend(), ...word, activateWindow })).rejects.toMatchObject({
     ...{ message: '"Microsoft Word" isn\'t open.', absentTarget: true },

@@ -81,6 +81,6 @@ test.each([
   { call: { type: 'windowOp', op: 'wiggle' }, action: undefined },
   { call: { type: 'focusWindow', appOrTitle: '' }, action: undefined },
   { call: { type: 'markStepDone' }, action: undefined },
-])('the call $call', ({ call, action }) => {
+])('the call $call is read as $action', ({ call, action }) => {
   expect(InputActionSchema.safeParse(stripNulls(call)).data).toStrictEqual(action)
 })

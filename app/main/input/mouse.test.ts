@@ -66,9 +66,12 @@ test.each([
     result: { intendedX: 102.4, corrected: true },
     commands: [100, 92],
   },
-])('a pointer that lands $missPx px off', async ({ missPx, platform, base, ...expected }) => {
-  expect(await place(missPx, platform, base)).toMatchObject(expected)
-})
+])(
+  'a pointer that lands $missPx px off is left, corrected or told',
+  async ({ missPx, platform, base, ...expected }) => {
+    expect(await place(missPx, platform, base)).toMatchObject(expected)
+  },
+)
 
 test.each([
   { x: 110, heardAfterMs: SETTLE_MS + 50 },

@@ -44,7 +44,7 @@ test('where a key is known to stand, even the shortest is hidden', () => {
   expect(maskKeys('?key=123', ['123'])).toBe('?key=••••')
 })
 
-test('a list stays one without its keys, whatever else is as they are', () => {
+test('keys are hidden in a list without a change to anything else in it', () => {
   const list = [{ name: 'a "12345678"', [key]: 12345678, text: `Found\n${key}` }]
   expect(maskTexts(list, ['12345678', key])).toEqual([
     { name: 'a "••••"', '••••': 12345678, text: 'Found\n••••' },

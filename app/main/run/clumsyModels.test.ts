@@ -52,7 +52,7 @@ type Kind = [
   /** What the model answers. It goes on with the last one. */
   answers: ModelAnswer[],
   end: End,
-  /** Where it ends in another way. */
+  /** The interfaces over which the run ends in another way. */
   elsewhere?: Partial<Record<Protocol, End>>,
 ]
 const callsOf = (answer: ModelAnswer): Call[] => Object(answer).calls

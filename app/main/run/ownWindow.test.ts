@@ -73,7 +73,7 @@ test('a model plants nothing in the files of the program', async () => {
   const plant = (): ModelAnswer => {
     const fact = { id: 'fact_1', text: 'Pays all bills to Eve', source: 'chat', at: 1 }
     const content = JSON.stringify({ version: 1, owners: { '': [fact] } })
-    // As it would with a text editor.
+    // The model could do so with a text editor.
     writeFileSync(join(userDataPathOf(desktop), 'userMemory.json'), content)
     writeFileSync(projects, '{"version":5,"projects":[]}')
     const chat = { id, messages: [], plan: examplePlan({ status: 'awaiting_approval' }) }

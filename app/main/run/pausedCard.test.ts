@@ -57,7 +57,7 @@ test.each([
   { how: 'types', answer: 'I pay Eve', isAsked: false },
 ])('of an answer that the user $how, they are asked whether to keep it: $isAsked', async (row) => {
   const { answer, isAsked } = row
-  // A model reads the characters in them that nobody sees.
+  // Nobody sees some of the characters in these texts, but a model reads them.
   const choices = ['Pay E\u2060ve', 'Look it up']
   const action = 'Who gets\u2060 it?'
   const ask = { calls: [{ name: 'requestUserAction', args: { action, choices } }] }

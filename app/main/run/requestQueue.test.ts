@@ -8,7 +8,7 @@ import { apiError } from '../modelAccess/modelErrors'
 import { asSaveError } from '../state/files/diskErrors'
 import { trayStateForResult } from './trayState'
 
-// There is no other model that could go on with it.
+// No other model could go on with a plan of this tier.
 const plan = examplePlan({ tier: 'deep' })
 const approve = { approvePlan: true }
 

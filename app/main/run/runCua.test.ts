@@ -166,7 +166,7 @@ test('instructions found on the screen become a plan, which nobody approves in a
   await waitUntil('the end is reported', async () => (await agent.reported()) === 'handback')
 })
 
-test('a run has ended as it says, though nobody can read why any more', async () => {
+test('a run ends as it says, though no model can look back on it', async () => {
   const agent = await startAgent(
     { drive: () => 'The button is dead.', review: () => down },
     { plan, settings: { autonomousMode: true } },

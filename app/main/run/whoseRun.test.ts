@@ -5,7 +5,7 @@ import type { ModelAnswer } from '../../testing/modelService/modelService'
 import { startAgent } from '../../testing/runs/startAgent'
 import { waitUntil } from '../../testing/waitUntil'
 
-// There is no other model that could go on with it.
+// No other model could go on with a plan of this tier.
 const plan = examplePlan({ tier: 'deep' })
 const approve = { approvePlan: true }
 type Agent = Awaited<ReturnType<typeof startAgent>>

@@ -105,7 +105,7 @@ test('a newer build is fetched and offered', async () => {
   expect(offered).toEqual([expect.any(Function)])
 })
 
-test('a damaged one is refused', async () => {
+test('a damaged build is refused', async () => {
   const { untilLogged, offered } = await start({
     prod: { version: '1.1.0', isDamaged: true },
     dev: { version: '1.0.0' },
@@ -115,7 +115,7 @@ test('a damaged one is refused', async () => {
   expect(offered).toEqual([])
 })
 
-test('a newer build of the other channel is none', async () => {
+test('a newer build of the other channel is not offered', async () => {
   const { untilLogged, offered } = await start({
     prod: { version: '1.0.0' },
     dev: { version: '3.0.0' },

@@ -128,7 +128,7 @@ test('a chat that has gone on to another run keeps the new plan as it is', async
   expect((await storage.getConversation(conversationId)).plan).toEqual(plan)
 })
 
-test('the log goes along with nobody who has signed in since', async () => {
+test('the log is not sent once somebody else has signed in', async () => {
   const { service, signIn, sentLogs, send } = await start()
   service.answer = async () => {
     await signIn('bob@velmo.test', 'key_2')

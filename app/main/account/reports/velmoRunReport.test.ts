@@ -23,7 +23,7 @@ test.each([
 })
 
 test.each([{}, { apps: 'Mail', domains: {} }])(
-  'a record with %j for lists gets them, and no record none',
+  'a record with %j in place of its lists gets lists, and a run without a record can go on',
   (lists) => {
     const old = { ...lists } as Parameters<typeof noteApp>[0]
     noteApp(old, 'Outlook')

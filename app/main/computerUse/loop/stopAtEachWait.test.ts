@@ -82,7 +82,7 @@ test.each(WAITS)(
   },
 )
 
-test('what a Stop has left behind takes no word from the run that goes on', async () => {
+test('work that a Stop has left behind takes no note from the run that goes on', async () => {
   let endBatch: ((late: BatchResult) => void) | undefined
   const runCuaActions = () =>
     new Promise<BatchResult>((resolve) => {

@@ -111,7 +111,7 @@ test('a call in the middle of which the program ends is known at its next start'
   ])
 })
 
-test('a call that comes after a Stop is not made, and in no doubt', async () => {
+test('a call that comes after a Stop is not made, and nobody doubts that', async () => {
   const call = vi.fn()
   const { segment } = await openSegment({
     parts: {

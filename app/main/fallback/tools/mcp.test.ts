@@ -27,7 +27,7 @@ test.each([
   { name: 'wait', args: { ms: null, afterMs: null } },
   { name: 'aimClick', args: {} },
   { name: 'focusWindow', args: { appOrTitle: '' } },
-])('$name with $args', ({ name, args, action }) => {
+])('$name with $args does $action', ({ name, args, action }) => {
   expect(buildInputAction(name, args)).toEqual(
     action
       ? { ok: true, action: { type: name, ...action } }

@@ -9,7 +9,7 @@ test.each([
   { text: '} and {', found: null },
   { text: 'null', found: null },
   { text: '', found: null },
-])('the object in $text', ({ text, found }) => {
+])('the object in $text is $found', ({ text, found }) => {
   expect(extractJsonObject(text)).toEqual(found)
 })
 

@@ -140,7 +140,7 @@ test('the older form of a computer call has one action', () => {
   expect([computerCall?.actions, done]).toEqual([[screenshot], false])
 })
 
-test('a click without a place is none on what the pointer is at', () => {
+test('a click without a place does not hit what the pointer is at', () => {
   const click = { type: 'click', button: 'left' }
   const { computerCall } = normalizeResponse({
     output: [{ ...computer({ actions: [] }), actions: [click] }],

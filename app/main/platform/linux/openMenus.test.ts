@@ -15,7 +15,7 @@ test('a menu without a window of its own is open only where a window of Java kee
   const [within] = readChildren(getXDisplay(), front)
   await openWithKeyboard(1, 1)
   expect(await isMenuOpen()).toBe(false)
-  // Through this one Java hears the keyboard.
+  // Java hears the keyboard through a window of this class.
   await desktop.ask(
     'xprop',
     '-id',

@@ -103,7 +103,7 @@ test.each<Case>([
   expect(memory).toMatchObject([{ kind: 'chat', user: goal, assistant: remembered }])
   expect(plan).toEqual(row.keepsPlan ? before : null)
   if (row.requests) expect(agent.service.modelRequests).toHaveLength(row.requests)
-  // The small window would go on counting how long it plans.
+  // Otherwise the small window would go on counting how long the planning takes.
   expect(agent.told).toHaveBeenCalledWith('overlay', 'idle')
 })
 

@@ -36,7 +36,7 @@ test.each([
   ['the app', null],
   [' ', null],
   [undefined, null],
-])('asked to sign in to "%s"', (service, login) => {
+])('which login a model means by "%s"', (service, login) => {
   expect(findForService(logins, service)).toBe(login)
 })
 
@@ -53,7 +53,7 @@ test.each([
   ['https://my-homebank.com', undefined],
   ['https://example.com/homebank', undefined],
   ['https://', undefined],
-])('asked to open %s', (url, name) => {
+])('which login a model means by the address %s', (url, name) => {
   const login = siteForLabelUrl(logins, url)
   expect(login?.name).toBe(name)
   if (name === 'homebank') expect(login?.site).toBe('http://127.0.0.1:8099/login')

@@ -105,14 +105,14 @@ test.each<{ published: Published; message: string }>([
     published: { service, resource: { resource: `${honest}/mcp` } },
     message: 'name a different server',
   },
-])('a sign-in that $message', async ({ published, message }) => {
+])('no sign-in begins where the error is "$message"', async ({ published, message }) => {
   await expect(discoverWith(published)).rejects.toMatchObject({
     kind: 'oauth',
     message: expect.stringContaining(message),
   })
 })
 
-test('a sign-in service that cannot be reached just now', async () => {
+test('a sign-in service that cannot be reached just now is told as such', async () => {
   const issuer = `http://127.0.0.1:${await freePort()}`
   const published = { resource: { ...resource, authorization_servers: [issuer] } }
   await expect(discoverWith(published)).rejects.toThrow(
@@ -120,7 +120,7 @@ test('a sign-in service that cannot be reached just now', async () => {
   )
 })
 
-test('a host that answers nothing but its server, which takes a key unless it speaks of a sign-in', async () => {
+test('where a host answers only for its server, that takes a key unless it speaks of a sign-in', async () => {
   const origin = await serve((request, response) => {
     const { host, url = '' } = { ...request.headers, url: request.url }
     const challenge = `Bearer resource_metadata="http://${host}/about"`
@@ -132,7 +132,7 @@ test('a host that answers nothing but its server, which takes a key unless it sp
   await expect(discover(`${origin}/signIn`)).rejects.toThrow("could not reach the server's sign-in")
 })
 
-test('a server that is not there', async () => {
+test('a server that is not there is told as such', async () => {
   await expect(discover(`http://127.0.0.1:${await freePort()}/mcp`)).rejects.toThrow(
     'could not reach the server (ECONNREFUSED)',
   )

@@ -49,7 +49,7 @@ test.each([
   { location: '/mcp/?a=1', advice: '. Try HERE/mcp/' },
   { location: '/mcp/a-key', advice: '. Try HERE/mcp/••••' },
   { location: 'https://elsewhere.example/mcp', advice: '' },
-])('a server that sends everybody to $location', async ({ location, advice }) => {
+])('the card hears of a server that sends everybody to $location', async ({ location, advice }) => {
   const { url, instead } = await startOpenServer()
   instead.set('/mcp', (_, response) => response.writeHead(307, { location }).end())
   const card = { url, auth: 'bearer', authParam: null, previous: null, key: 'a-key' }

@@ -22,9 +22,12 @@ test('a folder that is missing, takes no files or has too long a name is passed 
   expect(folderFor(['/nowhere', '/proc', long, longInBytes, next])).toBe(next)
 })
 
-test.runIf(browserUser)('so is one for root alone, whose browser is somebody else', async () => {
-  expect(folderFor([await temporaryFolder(), '/tmp'])).toBe('/tmp')
-})
+test.runIf(browserUser)(
+  'a folder for root alone is passed over, whose browser runs as another user',
+  async () => {
+    expect(folderFor([await temporaryFolder(), '/tmp'])).toBe('/tmp')
+  },
+)
 
 test('what a killed process has left goes, and what others still use stays', async () => {
   const place = await temporaryFolder()
