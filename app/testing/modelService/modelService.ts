@@ -66,7 +66,7 @@ export const startModelService = async (script: ModelScript) => {
   const callsOf = new Map<unknown, OpenCalls>([[undefined, new Map()]])
 
   const { address, end } = await startServer(async (incoming, response) => {
-    // There is none when the program was stopped while it was still sending.
+    // There is no body when the program was stopped while it was still sending.
     const body = await json(incoming).catch(() => null)
     if (!body) return
     const request = readRequest(incoming, body)

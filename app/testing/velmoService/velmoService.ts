@@ -49,7 +49,7 @@ export const startVelmoService = async ({
     return /^\/(?:api|v1)\//.test(request.path) ? answerProgram(request) : answerVisitor(request)
   }
   const respond: RequestListener = async (incoming, response) => {
-    // There is none when the program was stopped while it was still sending.
+    // The request is not whole when the program was stopped while it was still sending.
     const request = await readServiceRequest(incoming).catch(() => null)
     if (!request) return
     requests.push(request)

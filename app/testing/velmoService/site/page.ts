@@ -22,7 +22,7 @@ ${SET_TITLE}`
   }
 }
 
-/** A test that waits for the window's title types at once, so there is none before a field has the keyboard. */
+/** Sets the title only once a field has the keyboard: a test that waits for the title types at once. */
 const SET_TITLE = html`<script>
 const setTitle = () => {
   const isWaiting = document.querySelector('[autofocus]') && document.activeElement === document.body
