@@ -209,7 +209,7 @@ test('an operation is done on the screen in all steps or in none', async () => {
   const switches = card.getByRole('checkbox', { name: 'Do on screen' })
   await switches.first().check()
   expect(await switches.last().isChecked()).toBe(true)
-  // It stays so while a change to the plan cannot be made.
+  // The choice stays while a change to the plan cannot be made.
   await field.fill('By mail')
   await field.press('Enter')
   const change = await nextStep()

@@ -19,7 +19,7 @@ const giveCaretBack = () => {
   const selection = getSelection()
   const hasCaret = selection?.anchorNode?.childNodes[selection.anchorOffset] === field
   if (!isTextField(field) || hasCaret) return
-  // It gets a caret only together with the keyboard, which it has already.
+  // A field gets a caret only together with the keyboard, which this one has already.
   field.blur()
   giveKeyboard(field)
 }

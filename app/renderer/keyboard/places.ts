@@ -1,6 +1,6 @@
 /**
- * What does something when it is pressed, and does not only open or close what belongs to it. The Stop above all windows
- * always counts: whoever hits it by mistake can go on.
+ * Controls that do something when they are pressed, and do not only open or close what belongs to them. The Stop above
+ * all windows always counts: whoever hits it by mistake can go on.
  */
 const PRESSABLE =
   'button:not([aria-expanded], #overlayStopBtn), select, label:has(.check, .switch), .check, .switch'

@@ -5,8 +5,8 @@ import type { PageState } from '../pageState'
 type OfPage = Pick<PageState, 'visit'>
 
 /**
- * Waits for something on behalf of whoever is signed in. Once somebody else is, there is nobody left for it: whatever
- * would have gone on has left the page with its account, and waits for ever.
+ * Waits for something on behalf of whoever is signed in. Once somebody else is, this waits for ever, so that nothing
+ * goes on for an account that has left the page.
  */
 export const inVisit = async <Answer>({ visit }: OfPage, answer: Promise<Answer>) => {
   const isSameVisit = asOf(() => visit.peek())

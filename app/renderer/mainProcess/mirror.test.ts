@@ -33,7 +33,7 @@ test('it is read once at a time, and once more for all who have asked meanwhile'
   expect([readings.length, shown.value]).toEqual([2, 'new'])
 })
 
-test('nobody is shown what is of another', async () => {
+test('nobody is shown what belongs to somebody else', async () => {
   const { user, shown, readings, refresh, at } = start()
   const first = refresh()
   at(0).answer('of Ann')

@@ -49,7 +49,7 @@ test('it shows the plan of the open chat until a run has its own', async () => {
   await page.getByText('done', { exact: true }).waitFor()
 })
 
-test('what moves for as long as Velmo works takes a few steps a second, and no picture more', async () => {
+test('endless motions take a few steps a second, and no picture more', async () => {
   overlay.setTurnState('ai')
   pages.tell(IPC.Events.Plan, planOf(2, 'running'))
   /** How far each motion without an end is, once all rest between two steps. */

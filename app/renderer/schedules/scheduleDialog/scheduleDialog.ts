@@ -82,7 +82,7 @@ export const createScheduleDialog = ({
       removal.show({ isNew: !row })
       showError('')
       scheduleDialog.showModal()
-      // It is hidden, and takes no keyboard, where a saved task is chosen.
+      // Where a saved task is chosen, this field is hidden and takes no keyboard.
       found.scheduleCustomName.focus()
     } finally {
       isOpening = false

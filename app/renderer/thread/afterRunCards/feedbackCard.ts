@@ -42,7 +42,7 @@ export const createFeedbackCard = ({ conversationId, complaint, invoke }: Depend
   }
   const goTo = (next: typeof step.value) => {
     step.value = next
-    // The keyboard is on one of its buttons at once.
+    // The keyboard goes to one of the new buttons at once, and nobody would hear the heading otherwise.
     announce(HEADINGS[next])
   }
   const change = (changes: Partial<typeof complaint.value>) => {
