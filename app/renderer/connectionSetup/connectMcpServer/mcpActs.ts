@@ -56,7 +56,8 @@ export const createMcpActs = (
     const { url, name } = card.value
     const missing = missingAccess(card.value)
     if (missing) return change({ error: missing })
-    change({ isSigningIn: true, error: '' })
+    // Meanwhile the user may choose another way in, and then needs its fields.
+    change({ isSigningIn: true, isChangingAccess: true, error: '' })
     const answer: SignInAnswer = await invoke(IPC.Connectors.SignIn, { url, name }).catch(asRefusal)
     change({ isSigningIn: false })
     if (answer.ok) {

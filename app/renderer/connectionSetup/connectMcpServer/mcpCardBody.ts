@@ -20,7 +20,7 @@ type Acts = McpActs & { targets: SaveTarget[]; buildConnectorOpsList: OperationL
 export const buildMcpCardBody = (card: McpCard, acts: Acts) => {
   const { change, choose } = acts
   const tools = listedTools(card)
-  const isAccessOpen = !tools || card.isChangingAccess || card.isSigningIn
+  const isAccessOpen = !tools || card.isChangingAccess
   return html`
     <div class="connection">
       ${isAccessOpen ? buildAccess(card, acts) : nothing}
