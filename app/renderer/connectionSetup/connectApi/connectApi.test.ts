@@ -79,7 +79,7 @@ test('where nothing is ticked, a trial says so, and not that all of it changes t
   expect(card.value.tried).toBe('Tick at least one thing Velmo may do.')
 })
 
-test('a change that could not be drafted can be sent again', async () => {
+test('a change that could not be drafted can be sent again, with what was written since', async () => {
   const card = signal(cardFor({}))
   const asked: string[][] = []
   const draft = async ({ corrections }: Pick<ApiCard, 'corrections'>) => {
@@ -93,7 +93,10 @@ test('a change that could not be drafted can be sent again', async () => {
     correction: 'Also close tasks',
     error: expect.stringContaining('Try again'),
   })
-  await draftAgain()
+  const drafting = draftAgain()
+  change({ correction: 'never delete' })
+  await drafting
+  expect(card.value.correction).toBe('Also close tasks; never delete')
   expect(asked).toEqual([['Also close tasks'], ['Also close tasks']])
 })
 
