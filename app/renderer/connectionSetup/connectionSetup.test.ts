@@ -124,6 +124,36 @@ test('nothing is saved without the change that its user has written', async () =
   await button('Not now').click()
 })
 
+test.each<Partial<ConnectorSetup>>([
+  { type: 'api', name: 'Todo', notes: 'My tasks' },
+  { type: 'mcp', name: 'Diary', url: 'https://diary.example' },
+])(
+  'all that its user has changed on the card for an $type stays when it cannot be saved',
+  async (setup) => {
+    await askFor(setup)
+    const controls = card.locator('input, select, textarea').filter({ visible: true })
+    await controls.first().waitFor()
+    await takesPresses(page)
+    // A choice may bring other fields, which come after it.
+    for (let at = 0; at < (await controls.count()); at++) {
+      const control = controls.nth(at)
+      const kind = await control.evaluate((element) => (element as HTMLInputElement).type)
+      if (kind === 'checkbox') await control.click()
+      else if (kind === 'select-one') await control.selectOption({ index: 1 })
+      else await control.fill(`Text ${at}`)
+    }
+    const shown = () =>
+      controls.evaluateAll((all) =>
+        (all as HTMLInputElement[]).map(({ value, checked }) => `${value} ${checked}`),
+      )
+    const changed = await shown()
+    await button('Save').click()
+    await card.getByRole('alert').last().waitFor()
+    expect(await shown()).toEqual(changed)
+    await button('Not now').click()
+  },
+)
+
 test('a saved key does not follow its connection to another host', async () => {
   const { address, calls } = await startPets()
   const [pets] = await listOwn()
