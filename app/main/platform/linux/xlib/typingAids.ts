@@ -40,6 +40,9 @@ export const withoutTypingAids = (press: () => void) => {
   switchControls(display, CORE_KEYBOARD, aids, 0)
   // Caps lock and the layout go with the sticky keys.
   restoreKeyboardState(display, state)
-  press()
-  switchControls(display, CORE_KEYBOARD, aids, aids)
+  try {
+    press()
+  } finally {
+    switchControls(display, CORE_KEYBOARD, aids, aids)
+  }
 }
