@@ -47,17 +47,15 @@ export const createPersonalConnections = ({
       return saved
     })
   }
-  /**
-   * Whether a connection is as its user has saved it. Otherwise nothing counts that it says of itself: somebody may
-   * have written into the file that a deletion only reads. Without a keyring nobody can tell, and it counts as saved,
-   * or the user would be asked about each look after each start.
-   */
-  const isAsSaved = async (owner: string, id: string) => {
+  const hasItsSeal = async (owner: string, id: string) => {
     const { apis, mcpServers, seals: made = {} } = await file.read(owner)
     const entry = [...apis, ...mcpServers].find((known) => known.id === id)
-    if (!entry || seals.fits(lookUp(made, id), contentOf(owner, entry))) return true
-    return !seals.areLasting()
+    return !entry || seals.fits(lookUp(made, id), contentOf(owner, entry))
   }
+  /** Whether nobody but its user has written what a connection says of itself, such as that a deletion only reads. */
+  const isAsSaved = async (owner: string, id: string) =>
+    // Without a keyring, no seal outlasts the program, and the user would be asked about each look after each start.
+    (await hasItsSeal(owner, id)) || !seals.areLasting()
 
   /**
    * Takes the connections that an earlier version has saved as they are: it sealed none. False when there are some, but
