@@ -53,7 +53,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
    * A card ends with the program. Where no plan notes it, the chat does, so that the next start can say there what
    * happened.
    */
-  const noteCard = async ({ conversationId, result }: Card, isAsked: boolean) => {
+  const noteCard = async ({ conversationId, result }: Card, { isAsked }: { isAsked: boolean }) => {
     if (!isKeptWithPlan(result)) await noteAsked({ conversationId, isAsked }).catch(logFailure)
   }
 
@@ -70,7 +70,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
       const result = await answerRequest(request)
       const again = answered && askedAgain(answered.result, request, result)
       card = again ? { ...answered, result: again } : cardOf(request, result)
-      if (card) await noteCard(card, true)
+      if (card) await noteCard(card, { isAsked: true })
       if (isOutOfCredits(card)) account.noteOutOfCredits().catch(logFailure)
       return result
     } finally {
@@ -125,7 +125,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     },
     /** Forgets a card that nobody will answer any more. */
     dropCard: () => {
-      if (card) void noteCard(card, false)
+      if (card) void noteCard(card, { isAsked: false })
       card = null
     },
     /** Forgets the card of a user who has gone, and the one on which the present request may yet end. */
@@ -134,7 +134,7 @@ export const createRequestQueue = (dependencies: Dependencies) => {
         if (!card) return
         // Somebody else is signed in by now, whose chats are others.
         const { owner } = card
-        await noteCard(card, false)
+        await noteCard(card, { isAsked: false })
         card = null
         sweepInterruptedRuns(Date.now(), owner).catch(logFailure)
       }),

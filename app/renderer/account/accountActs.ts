@@ -20,7 +20,8 @@ export const createAccountActs = ({ state, invoke, askInVisit }: Dependencies) =
   return {
     /** Whether the user is just signing out. Anybody else who is signed out has to be told. */
     isSigningOut: () => isSigningOut,
-    signIn: (signUp: boolean) => errorOf(invoke(IPC.Auth.SignIn, { signUp })),
+    signIn: () => errorOf(invoke(IPC.Auth.SignIn, { signUp: false })),
+    signUp: () => errorOf(invoke(IPC.Auth.SignIn, { signUp: true })),
     signOut: async () => {
       // A card that waits is declined first, while there still is a key with which its run can end.
       if (!(await readyToLeaveChat(state))) {

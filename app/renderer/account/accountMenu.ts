@@ -17,7 +17,7 @@ export const createAccountMenu = ({ state, accountActs }: Dependencies) => {
     accountMenu: HTMLElement,
   })
   const signIn = async () => {
-    const error = await accountActs.signIn(false)
+    const error = await accountActs.signIn()
     if (error) state.status.value = error
   }
   const signOut = async () => {

@@ -7,7 +7,7 @@ import { hintIn } from './hintIn'
 
 type Dependencies = {
   state: Pick<PageState, 'account' | 'usesAccount' | 'isSignedIn'>
-  accountActs: Pick<AccountActs, 'signIn' | 'isSigningOut'>
+  accountActs: Pick<AccountActs, 'signIn' | 'signUp' | 'isSigningOut'>
   cover: Cover
 }
 
@@ -31,15 +31,15 @@ export const createSignInLock = ({ state, accountActs, cover }: Dependencies) =>
   })
   let underWay = 0
   /** A second press only brings the site's window to the front. */
-  const start = async (signUp: boolean) => {
+  const start = async (open: () => Promise<string>) => {
     underWay++
     tell('Signing in…', 'dim')
-    const error = await accountActs.signIn(signUp)
+    const error = await open()
     underWay--
     if (underWay === 0) tell(error)
   }
-  signUpOverlayBtn.addEventListener('click', () => start(true))
-  signInOverlayBtn.addEventListener('click', () => start(false))
+  signUpOverlayBtn.addEventListener('click', () => start(accountActs.signUp))
+  signInOverlayBtn.addEventListener('click', () => start(accountActs.signIn))
 }
 
 const SIGNED_OUT = 'You were signed out: your key is no longer valid. Sign in again to go on.'

@@ -66,7 +66,7 @@ export const createAskUser = ({ state, promptDecision, settingsActs, invoke }: D
       pickOrWrite('userAction', yourTurnQuestion(asked?.action, asked?.choices)),
     connector: async ({ connectorApproval: call }) => (call ? promptConnectorApproval(call) : null),
     stopped: ({ outOfCredits }, isAutonomous) =>
-      pickOrWrite('stopped', stoppedQuestion(Boolean(outOfCredits), isAutonomous)),
+      pickOrWrite('stopped', stoppedQuestion({ isOutOfCredits: outOfCredits, isAutonomous })),
     capContinue: () => pickOrWrite('capContinue', capQuestion()),
     safety: ({ actions, safetyChecks }) => pick(safetyQuestion(actions, safetyChecks)),
   }
@@ -74,7 +74,7 @@ export const createAskUser = ({ state, promptDecision, settingsActs, invoke }: D
   return (pending: Pending, isAutonomous: boolean): Answered => {
     if (pending.kind === 'needsPlanApproval') return askForPlan(pending)
     if (pending.kind === 'planningStopped') {
-      const question = stoppedQuestion(Boolean(pending.outOfCredits), isAutonomous)
+      const question = stoppedQuestion({ isOutOfCredits: pending.outOfCredits, isAutonomous })
       return pickOrWrite('planningStopped', question)
     }
     return PAUSE_CARDS[pauseCardFor(pending)](pending, isAutonomous)

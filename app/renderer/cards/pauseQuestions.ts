@@ -59,10 +59,10 @@ export const yourTurnQuestion = (
 }
 
 /** Asks whether to go on after a Stop, or with an empty balance. Where nobody is there to answer, new credits do. */
-export const stoppedQuestion = (
-  isOutOfCredits: boolean,
-  isAutonomous: boolean,
-): Question<boolean> => {
+export const stoppedQuestion = ({
+  isOutOfCredits = false,
+  isAutonomous = false,
+}): Question<boolean> => {
   const outOfCredits = isAutonomous
     ? 'Out of credits - continues once you add credits'
     : 'Out of credits - add credits, then Continue'

@@ -99,7 +99,7 @@ test.each([
   const { state, chats, answers, open, write } = startChats()
   await open('old')
   state.busy.value = true
-  const isDeclined = createPromptDecision({ state })(stoppedQuestion(false, false))
+  const isDeclined = createPromptDecision({ state })(stoppedQuestion({}))
   const left = chats.leaveFor(() => chats.createAndOpenChat())
   await isDeclined
   write('Buy a')

@@ -64,9 +64,11 @@ test.each<{ account: AuthState; isAutonomous: boolean; left: object }>([
     state.noCredits.value = true
     state.creditsPopup.value = 'Add credits'
     let answer: unknown
-    createPromptDecision({ state })(stoppedQuestion(true, isAutonomous)).then(({ picked }) => {
-      answer = picked
-    })
+    createPromptDecision({ state })(stoppedQuestion({ isOutOfCredits: true, isAutonomous })).then(
+      ({ picked }) => {
+        answer = picked
+      },
+    )
     tell(IPC.Events.AuthState, account)
     await new Promise(setImmediate)
     const { noCredits, creditsPopup } = state
@@ -78,7 +80,9 @@ test('new credits let a run go on once the user has finished what they are writi
   const { promise: hasFinished, resolve: finish } = withResolvers()
   const { state, tell } = startPage(hasFinished)
   state.noCredits.value = true
-  void createPromptDecision({ state })(stoppedQuestion(true, true))
+  void createPromptDecision({ state })(
+    stoppedQuestion({ isOutOfCredits: true, isAutonomous: true }),
+  )
   tell(IPC.Events.AuthState, { ...ann, balanceUsd: 5 })
   await new Promise(setImmediate)
   expect(state.card.value).not.toBeNull()

@@ -27,5 +27,5 @@ const velmosBubble = (text: string, isNew: boolean) => html`
 /** A message, which comes in visibly if it is new. */
 export const buildMessageNode = (
   { role, text }: Pick<Message, 'role' | 'text'>,
-  animate = false,
-) => (role === 'user' ? usersBubble(text, animate) : velmosBubble(text, animate))
+  { isNew }: { isNew: boolean },
+) => (role === 'user' ? usersBubble(text, isNew) : velmosBubble(text, isNew))

@@ -64,12 +64,12 @@ export const createThread = ({ state, invoke }: Dependencies) => {
     // The user's own messages were there as they were sent.
     const isNew = ({ role, createdAt }: Message) => role !== 'user' && createdAt > openedAt
     const bubble = (message: Message) =>
-      guard([message.id], () => buildMessageNode(message, isNew(message)))
+      guard([message.id], () => buildMessageNode(message, { isNew: isNew(message) }))
     render(
       html`
         <div class="talk column">
           ${repeat(shown, ({ id }) => id, bubble)}
-          ${pending.value.map(({ text }) => buildMessageNode({ role: 'user', text }, true))}
+          ${pending.value.map(({ text }) => buildMessageNode({ role: 'user', text }, { isNew: true }))}
           ${doing.value ? liveStatus : nothing}
           ${afterRunCards}
         </div>`,

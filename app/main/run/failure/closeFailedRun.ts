@@ -48,7 +48,8 @@ export const createCloseFailedRun = ({
     const chat = openChat(chats, conversationId)
     const { plan: failed } = await chat.read()
 
-    const close = async (isFirstTry: boolean) => {
+    let isFirstTry = true
+    const close = async () => {
       const plan = await chat.changePlan((plan, remember) => {
         // By a later try the chat may have the plan of another run.
         const isSame = plan.warehouse?.id === failed?.warehouse?.id
@@ -67,12 +68,13 @@ export const createCloseFailedRun = ({
       if (!usesComputer({ settingsState })) return
       reports.reportRun({ plan, outcome, error, account }).catch(logFailure)
     }
-    const tryToClose = (isFirstTry: boolean): Promise<void> =>
-      close(isFirstTry).catch((error) => {
+    const tryToClose = (): Promise<void> =>
+      close().catch((error) => {
         logFailure(error)
-        if (error instanceof SaveError) setTimer(() => tryToClose(false), CLOSE_AGAIN_MS)
+        isFirstTry = false
+        if (error instanceof SaveError) setTimer(tryToClose, CLOSE_AGAIN_MS)
       })
-    await tryToClose(true)
+    await tryToClose()
   }
 }
 

@@ -39,7 +39,7 @@ export const createAttempts = ({
   now = Date.now,
 }: Dependencies) => {
   /** A wait is one line in the log, however long it takes. */
-  const noteWait = (run: PendingRun, gate: ScheduleGate, idleSeconds: number | null) => {
+  const noteWait = (run: PendingRun, gate: ScheduleGate, idleSeconds: number | null = null) => {
     const scheduledTaskId = run.id
     if (gate !== run.gate) {
       Object.assign(run, { gate, idleWait: null })
@@ -67,8 +67,8 @@ export const createAttempts = ({
     if (!isSame || (now() - began > GATES_HOLD_MS && isHeld(run))) return
 
     if (typeof task === 'object') pending.fire(run, task)
-    else if (task === 'in-review') noteWait(run, 'task-review', null)
-    else if (task === 'unreachable') noteWait(run, 'server-unreachable', null)
+    else if (task === 'in-review') noteWait(run, 'task-review')
+    else if (task === 'unreachable') noteWait(run, 'server-unreachable')
     else pauseForTask({ scheduledTaskId: id, taskId: task_id }, task)
   }
 

@@ -49,7 +49,7 @@ export const createPendingRuns = ({
     if (run?.watchdog) clearTimer(run.watchdog)
   }
   /** The new run takes the place of any other of the row. */
-  const add = (id: string, isManual = false) => {
+  const add = (id: string, { isManual = false } = {}) => {
     drop(id)
     const run: PendingRun = {
       id,

@@ -56,8 +56,9 @@ export const createRunNow = ({
     const lateRefusal = findRefusal(scheduledTaskId)
     if (lateRefusal) return lateRefusal
 
-    if (typeof task === 'object') pending.fire(pending.add(scheduledTaskId, true), task)
-    else if (task === 'missing' || task === 'rejected') {
+    if (typeof task === 'object') {
+      pending.fire(pending.add(scheduledTaskId, { isManual: true }), task)
+    } else if (task === 'missing' || task === 'rejected') {
       pauseForTask({ scheduledTaskId, taskId: task_id }, task)
       await local.write()
     }

@@ -48,7 +48,7 @@ export const createPermissionCards = (
       paint({ locked: true })
       return onAction(pressed)
     })
-  const button = (label: string, pressed: PermissionPress, isPrimary = false) => html`
+  const button = (label: string, pressed: PermissionPress, { isPrimary = false } = {}) => html`
     <button
       type="button"
       class="btn compact ${isPrimary ? 'primary' : ''}"
@@ -65,7 +65,7 @@ export const createPermissionCards = (
   const launcherNotice = (launcher: string, appName: string) => html`
     <div class="alert warning wraps">
       <p class="grow">${startedByText(launcher, appName)}</p>
-      ${button('Quit & Reopen', { action: 'restart' }, true)} ${noteOf('app')}
+      ${button('Quit & Reopen', { action: 'restart' }, { isPrimary: true })} ${noteOf('app')}
     </div>`
 
   const card = (status: MacPermissionStatus, one: PermissionCard, isNext: boolean) => {
@@ -76,10 +76,10 @@ export const createPermissionCards = (
     const wayOn = () => {
       if (grant === 'granted') return nothing
       if (canPromptFor(status, key)) {
-        return button('Request access', { card: one, action: 'request' }, isNext)
+        return button('Request access', { card: one, action: 'request' }, { isPrimary: isNext })
       }
       return needsRestart
-        ? button('Quit & Reopen', { card: one, action: 'restart' }, isNext)
+        ? button('Quit & Reopen', { card: one, action: 'restart' }, { isPrimary: isNext })
         : nothing
     }
     return html`
