@@ -48,6 +48,7 @@ type RunProgress = {
   /** What an earlier conversation with a model has left to those after it. */
   handoff: string
   interruptions: number
+  /** What computer use has done. A batch that was cut short does not count. */
   actionsExecuted: number
   /** The run has changed something: on the computer, or by a connection or its user. */
   hasActed: boolean

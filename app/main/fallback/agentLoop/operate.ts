@@ -40,10 +40,7 @@ const carryOut = async (
       focusApp: plan.activeApp ?? null,
       previousLockedCapture: lastClick,
     })
-    if (outcome.ok && !outcome.noProgress && actions.some(isDeed)) {
-      plan.actionsExecuted = (plan.actionsExecuted ?? 0) + actions.length
-      plan.hasActed = true
-    }
+    if (outcome.ok && !outcome.noProgress && actions.some(isDeed)) plan.hasActed = true
     return outcome
   } catch (error) {
     // A launch or a click is done in several parts, and the first one may have changed something.
