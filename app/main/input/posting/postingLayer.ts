@@ -43,7 +43,7 @@ export const createPostingLayer = ({
   /** Whether the agent has pressed anything in its newest turn. */
   let hasPressed = () => false
 
-  const announced = <Result>(kind: InputKind, place: Point | null, post: () => Result) => {
+  const announced = <Result>(kind: InputKind, post: () => Result, place?: Point | null) => {
     if (kind === 'key' || kind === 'button') hasPressed = asOf(agentTurn)
     const posted = monitor?.expect(kind, place ?? undefined)
     const result = post()
@@ -55,12 +55,12 @@ export const createPostingLayer = ({
     const library = getLibrary()
     const target = { x: toWholeNumber(x), y: toWholeNumber(y) }
     assertTurn()
-    announced('move', target, () => library[operation](target.x, target.y))
+    announced('move', () => library[operation](target.x, target.y), target)
   }
 
   const keyToggle = (key: string, direction: 'down' | 'up') => {
     if (direction === 'down') assertTurn()
-    announced('key', null, () => getLibrary().keyToggle(key, direction))
+    announced('key', () => getLibrary().keyToggle(key, direction))
   }
 
   return {
@@ -70,23 +70,23 @@ export const createPostingLayer = ({
 
     click: (button: MouseButton, double: boolean) => {
       assertTurn()
-      announced('button', getMousePos(), () => getLibrary().mouseClick(button, double))
+      announced('button', () => getLibrary().mouseClick(button, double), getMousePos())
     },
     toggle: (direction: 'down' | 'up', button: MouseButton) => {
       if (direction === 'down') assertTurn()
-      announced('button', getMousePos(), () => getLibrary().mouseToggle(direction, button))
+      announced('button', () => getLibrary().mouseToggle(direction, button), getMousePos())
     },
     /** Counts in the library's unit, up and to the left. */
     scroll: (x: number, y: number) => {
       const turns = [toWholeNumber(x), toWholeNumber(y)] as const
       assertTurn()
-      announced('wheel', getMousePos(), () => getLibrary().scrollMouse(...turns))
+      announced('wheel', () => getLibrary().scrollMouse(...turns), getMousePos())
     },
 
     closeMenu: async () => {
       // Any other menu was opened by the user.
       if (!hasPressed() || !(await isMenuOpen())) return
-      announced('key', null, () => getLibrary().keyTap('escape'))
+      announced('key', () => getLibrary().keyTap('escape'))
       // Java heeds the key only while its window is in front.
       await sleep(MENU_CLOSED_MS)
     },
@@ -95,16 +95,16 @@ export const createPostingLayer = ({
       await assertKeysGoElsewhere(key, modifiers)
       const library = getLibrary()
       assertTurn()
-      if (!modifiers?.length) return announced('key', null, () => library.keyTap(key))
+      if (!modifiers?.length) return announced('key', () => library.keyTap(key))
       if (platform === 'linux' && key === 'tab' && modifiers.includes('alt')) {
         return whileHeld(keyToggle, modifiers, async () => {
-          announced('key', null, () => library.keyTap(key))
+          announced('key', () => library.keyTap(key))
           await wait(WINDOW_LIST_MS)
         })
       }
       // macOS would take every later click for one with the modifiers, unless it sees them released.
       const separate = platform === 'darwin' ? modifiers : []
-      await announced('key', null, () =>
+      await announced('key', () =>
         whileHeld(
           (modifier, direction) => library.keyToggle(modifier, direction),
           separate,
