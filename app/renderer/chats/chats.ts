@@ -92,19 +92,18 @@ export const createChats = ({ state, invoke }: Dependencies) => {
     await refreshConversations()
   }
   const deleteConversation = async (conversationId: string) => {
-    const isOpen = conversationId === state.openChatId.value
     const deletion = invoke(IPC.Conversations.Delete, { conversationId })
     // Without the open chat the newest one opens, unless the user chooses another meanwhile.
-    const isLeaving = isOpen && (await onTheWay('', deletion))
+    if (state.openChatId.value === conversationId) await onTheWay(conversationId, deletion)
     await deletion
     setDraft(state, conversationId)
     // The chat may have been clicked while it was still there.
-    const shownId = isLeaving ? conversationId : (opening.value?.id ?? openChat.value?.id)
-    if (shownId === conversationId && openChat.value?.id === conversationId) {
+    const isChosen = (opening.value ?? openChat.value)?.id === conversationId
+    if (isChosen && openChat.value?.id === conversationId) {
       openChat.value = null
       await ensureActiveConversation()
     } else {
-      if (shownId === conversationId) stayHere()
+      if (isChosen) stayHere()
       await refreshConversations()
     }
   }
