@@ -41,16 +41,16 @@ export const benchReply = async (system: TestPlatform) => {
   const chats = join(userDataPathOf(system.desktop), 'conversations')
 
   const settles = () => agent.getProgram().logged('cua.settle')
-
-  for (const count of [10, 1000]) {
+  const newChat = async (count: number) => {
     const id = await agent.newChat()
     const path = join(chats, `${id}.json`)
-    await writeJsonAtomic(path, {
-      ...(await agent.getChat(id)),
-      messages: Array(count).fill(MESSAGE),
-    })
+    const messages = Array(count).fill(MESSAGE)
+    await writeJsonAtomic(path, { ...(await agent.getChat(id)), messages })
+    return { id, path }
+  }
+  /** Begins a run in a chat, up to its model's first question. */
+  const startRun = async (id: string) => {
     await agent.step(id, { userText: 'Press the keys' })
-
     let isOver = false
     const goOn = async () => {
       await agent.step(id, { approvePlan: true })
@@ -60,20 +60,33 @@ export const benchReply = async (system: TestPlatform) => {
     const run = goOn()
     let [answer, { body }] = await once(questions, 'asked')
     let replies = 0
-    const reply = async () => {
-      const known = settles().length
-      const ms = await msOf(async () => {
-        answer({ actions: [{ type: 'keypress', keys: [KEYS[replies++ % KEYS.length]] }] })
-        ;[answer] = await once(questions, 'asked')
-      })
-      const [settle] = await waitUntil('the log has come', () => {
-        const news = settles().slice(known)
-        return news.length > 0 && news
-      })
-      return ms - Number(settle?.waitedMs)
+    return {
+      kilobytes: Math.round(JSON.stringify(body).length / 1000),
+      /** Answers how long it takes to carry out a reply, without the wait for a still screen. */
+      reply: async () => {
+        const known = settles().length
+        const ms = await msOf(async () => {
+          answer({ actions: [{ type: 'keypress', keys: [KEYS[replies++ % KEYS.length]] }] })
+          ;[answer] = await once(questions, 'asked')
+        })
+        const [settle] = await waitUntil('the log has come', () => {
+          const news = settles().slice(known)
+          return news.length > 0 && news
+        })
+        return ms - Number(settle?.waitedMs)
+      },
+      end: async () => {
+        isOver = true
+        answer('Done.')
+        await run
+      },
     }
+  }
+
+  for (const count of [10, 1000]) {
+    const { id, path } = await newChat(count)
+    const { kilobytes, reply, end } = await startRun(id)
     const saveAgain = await leastSave([path, join(chats, 'index.json')])
-    const kilobytes = Math.round(JSON.stringify(body).length / 1000)
     await compare({
       what: `A reply is carried out in a chat of ${count} messages, with a request of ${kilobytes} kB, without the wait for a still screen`,
       measure: reply,
@@ -85,9 +98,7 @@ export const benchReply = async (system: TestPlatform) => {
           await saveAgain()
         }),
     })
-    isOver = true
-    answer('Done.')
-    await run
+    await end()
   }
   await agent.end()
   service.end()
