@@ -1,23 +1,15 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { IPC, type RequestChannel } from '../../shared/ipc'
 import { todoDraft } from '../openConnectors'
-import type { Person } from './people'
+import type { Ask, Asked } from './createAsking'
+import type { Chat, Visit } from './createVisits'
 import type { Random } from './random'
 import type { Desktop } from './startDesktop'
-
-export type Chat = { id: string; mark: string }
-/** A stay of somebody at the program. */
-export type Visit = { person: Person; chats: Chat[] }
-export type Asked = [channel: string, argument: unknown]
 
 type Dependencies = {
   random: Random
   desktop: Desktop
-  /** Asks the program as its page does. Null when it has failed. */
-  ask: <Argument, Answer>(
-    channel: RequestChannel<Argument, Answer>,
-    ...given: Argument extends void ? [] : [Argument]
-  ) => Promise<Answer | null>
+  ask: Ask
   /** All that was asked so far. */
   asked: Asked[]
   visit: () => Visit | null
