@@ -1,7 +1,7 @@
 import { createMind, outlineOf } from '../mind'
 import type { ModelAnswer, ReceivedRequest } from '../modelService/modelService'
+import type { Picture } from './createAgentInput'
 import { markOf, PEOPLE } from './people'
-import type { Picture } from './startDesktop'
 
 const THINGS_TO_DO = 3
 const WITHOUT_COMPUTER_USE = 'Choose the next single tool call.'

@@ -17,13 +17,19 @@ export const createWindows = () => {
   /** Front to back. */
   let windows: Window[] = [{ title: 'Notes', isOwn: false, isShown: true, text: '' }]
   const shown = () => windows.filter(({ isShown }) => isShown)
+  /** The window that has the keyboard, which the overlay never takes. */
+  const inFront = () => shown().find(({ title }) => title !== OVERLAY_TITLE)
   const find = (title: string) => windows.find((window) => window.title === title)
   return {
     shown,
-    /** The window that has the keyboard, which the overlay never takes. */
-    inFront: () => shown().find(({ title }) => title !== OVERLAY_TITLE),
+    inFront,
     find,
     textIn: (title: string) => find(title)?.text ?? '',
+    /** Puts a text where the keyboard is. */
+    type: (text: string) => {
+      const window = inFront()
+      if (window) window.text += text
+    },
     /** Adds a window of the program, still hidden. */
     addOwn: (title: string) => {
       const window = { title, isOwn: true, isShown: false, text: '' }
