@@ -1,0 +1,90 @@
+import { afterAll, expect, test } from 'vitest'
+import type { AgentStepResult } from '../../shared/records/agentStep'
+import { exampleStep } from '../../testing/examplePlan'
+import { findBarriers } from '../../testing/page/findBarriers'
+import { isInView } from '../../testing/page/isInView'
+import { planCard, startConversation } from '../../testing/page/startConversation'
+
+const { page, card, begin, decline, end } = await startConversation()
+afterAll(end)
+
+const WORD = 'Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft'
+
+test.each<{ result: AgentStepResult; shows: string }>([
+  {
+    result: {
+      ...planCard,
+      plan: {
+        ...planCard.plan,
+        goal: WORD,
+        steps: [
+          exampleStep({
+            title: WORD,
+            via: {
+              connector: 'api:1',
+              operation: 'send',
+              kind: 'api',
+              name: 'Mail',
+              summary: `${WORD} `.repeat(3),
+              effect: 'write',
+            },
+          }),
+        ],
+      },
+    },
+    shows: 'Run this plan?',
+  },
+  {
+    result: {
+      ok: true,
+      kind: 'needsApproval',
+      actions: [],
+      userActionRequest: { action: WORD, choices: [WORD, `${WORD} `.repeat(3)] },
+    },
+    shows: 'Your turn',
+  },
+  {
+    result: {
+      ok: true,
+      kind: 'needsApproval',
+      actions: [],
+      credentialRequest: { service: `\u202E${WORD} `.repeat(20) },
+    },
+    shows: 'Your turn: sign in',
+  },
+  {
+    result: { ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true },
+    shows: 'Velmo stopped',
+  },
+])(
+  'everybody can answer $shows, whatever somebody has written into it',
+  async ({ result, shows }) => {
+    const answer = await begin('Send it')
+    answer(result)
+    await card.getByText(shows).waitFor()
+    expect(await isInView(card.getByRole('button').first(), card)).toBe(true)
+    // This mark would turn the order of the program's own words.
+    expect(await card.innerText()).not.toContain('\u202E')
+    expect(await findBarriers(page)).toEqual([])
+    await decline()
+  },
+)
+
+test('whoever comes back to a question has all of it read out, and what Enter would press', async () => {
+  const answer = await begin('Book a seat')
+  // In a test a page stays visible, whatever becomes of its window.
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true })
+  })
+  const userActionRequest = { action: 'Which seat?', choices: ['Window', 'Aisle'] }
+  answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
+  await card.waitFor()
+  await page.evaluate(() => {
+    Reflect.deleteProperty(document, 'hidden')
+    document.dispatchEvent(new Event('visibilitychange'))
+  })
+  await expect
+    .poll(() => page.locator('#news').innerText())
+    .toMatch(/Your turn\s+Velmo paused to ask: Which seat\? .*\s+Window, button/)
+  await decline()
+})
