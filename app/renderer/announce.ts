@@ -21,13 +21,13 @@ const waiting: string[] = []
 const MOST_WAITING = 3
 
 const tellWaiting = () => {
-  if (!isHeard()) return
-  for (const text of waiting.splice(0).slice(-MOST_WAITING)) {
-    const line = document.createElement('p')
-    render(longText(text), line)
-    findElements({ news: HTMLElement }).news.append(line)
-    setTimeout(() => line.remove(), ANNOUNCED_MS)
-  }
+  if (!isHeard() || waiting.length === 0) return
+  // Of several new texts, screen readers may read the last one first.
+  const text = waiting.splice(0).slice(-MOST_WAITING).join('\n')
+  const line = document.createElement('p')
+  render(longText(text), line)
+  findElements({ news: HTMLElement }).news.append(line)
+  setTimeout(() => line.remove(), ANNOUNCED_MS)
 }
 document.addEventListener('visibilitychange', () => {
   isReturning = true
