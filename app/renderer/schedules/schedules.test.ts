@@ -56,7 +56,12 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   await button('+ Schedule a task').press('Enter')
   await editor.getByText(/^Daily at/).waitFor()
   await type('Water the plants\n')
-  await editor.getByText('Say what the task should do.').waitFor()
+  const refusal = editor.getByText('Say what the task should do.')
+  await refusal.waitFor()
+  // A screen reader reads it out once more.
+  const first = await refusal.elementHandle()
+  await press('Return')
+  await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false)
   await press('Tab')
   await type('Open the tap.')
   // The task is kept in the project that is chosen, also after it was typed.
