@@ -31,7 +31,7 @@ export const scheduleRow = (row: ScheduleRow, { removal, hasCard }: Look, acts: 
         type="checkbox"
         class="switch"
         title="Active on this computer"
-        aria-label="Active on this computer"
+        aria-label=${`Active on this computer: ${row.label}`}
         .checked=${live(row.active)}
         @change=${({ target }: Event) => acts.setActive((target as HTMLInputElement).checked)}
       >
@@ -41,7 +41,7 @@ export const scheduleRow = (row: ScheduleRow, { removal, hasCard }: Look, acts: 
       </div>
       ${removal ? nothing : timing(row)}
       <div class="state">${pill(row)}</div>
-      ${removal ? question(acts, removal === 'under way') : actions(acts)}
+      ${removal ? question(acts, removal === 'under way') : actions(row, acts)}
     </li>`
 }
 
@@ -61,8 +61,8 @@ const pill = (row: ScheduleRow) => {
   return words && html`<span class="pill ${words.tone} ${motion}">${words.text}</span>`
 }
 
-const actions = ({ openAsChat, edit, showHistory, ask }: RowActs) => html`
-  <div class="actions">
+const actions = ({ label }: ScheduleRow, { openAsChat, edit, showHistory, ask }: RowActs) => html`
+  <div class="actions" role="group" aria-label=${label}>
     ${
       openAsChat
         ? iconButton({ picture: 'play', title: 'Open as chat', onClick: openAsChat })

@@ -136,7 +136,9 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await page.getByRole('alert').getByText('Delete failed (500).').waitFor()
 
   // A task that is in review is in no project yet.
-  await plants.getByTitle('Edit schedule…').click()
+  // Its buttons are also told apart from those of other schedules by ear.
+  const actions = page.getByRole('group', { name: "ann's desk/Water the plants" })
+  await actions.getByRole('button', { name: 'Edit schedule…' }).click()
   await editor.getByText('Off here').waitFor()
   await page.locator('#scheduleTimeInput').fill('07:15')
   await press('Return')
