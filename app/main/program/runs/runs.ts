@@ -41,7 +41,7 @@ type Dependencies = {
   >
   service: Pick<
     Service,
-    'projects' | 'emitProjectsState' | 'signInsAndOuts' | 'reports' | 'sweepInterruptedRuns'
+    'projects' | 'refreshProjects' | 'signInsAndOuts' | 'reports' | 'sweepInterruptedRuns'
   >
   schedules: Pick<Schedules, 'scheduler'>
   connections: Pick<Connections, 'connectors'>

@@ -10,7 +10,7 @@ test('a goal can name a task that was saved on another computer while the progra
   const { service, project, projects, parts, calls } = await startProjects()
   const user = createOpenUser({
     stores: {} as never,
-    service: { ...parts, projects, emitProjectsState: async () => {} },
+    service: { ...parts, projects, refreshProjects: async () => void (await projects.sync()) },
     connections: {} as never,
   })('ada@velmo.test')
   const scope = { projectId: project.project_id, platform: 'darwin' }
