@@ -15,7 +15,7 @@ export type PausedStage = {
 
 /** What the run waits for. Each has its card in the chat, whose answer is added here. */
 export type PausePayload =
-  | { stoppedByUser: true; replyAnswered?: true; outOfCredits?: true; unanswered?: true }
+  | StopPause
   | { credentialRequest: { service: string } }
   | { userActionRequest: { action: string; choices?: string[] } }
   | { credentialDestination: CredentialDestination }
@@ -24,6 +24,15 @@ export type PausePayload =
   | PendingBatch
   /** Without computer use, the page alone keeps the actions. This is the window in front, for which they were meant. */
   | { heldFor: FrontWindow | null }
+
+type StopPause = {
+  stoppedByUser: true
+  /** What the user wrote to stop the run. */
+  stopWords?: string
+  replyAnswered?: true
+  outOfCredits?: true
+  unanswered?: true
+}
 
 /** A saved login, and the window in front, for which the user has not allowed it yet. */
 export type CredentialDestination = {

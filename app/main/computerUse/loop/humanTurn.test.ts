@@ -81,6 +81,18 @@ test('a model whose next request was stopped learns that its click was made', as
   ])
 })
 
+test('a model that goes on after a Stop hears with which words its user has stopped it', async () => {
+  const run = await startRun(() => {
+    if (run.requests.length > 1) return 'All done.'
+    run.write('Stop, that is the wrong list', 'stop')
+    run.pressStop()
+    return click
+  })
+  expect(await run.drive()).toMatchObject({ stoppedByUser: true })
+  await run.drive()
+  expect(run.requests[1]?.text).toContain('wrote: Stop, that is the wrong list\n')
+})
+
 test.each([
   { mode: 'steer' as const, line: 'You said: Use blue', runNotes: ['Use blue'] },
   { mode: 'ask' as const, line: 'You asked: Use blue', runNotes: undefined },

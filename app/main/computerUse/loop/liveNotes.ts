@@ -10,10 +10,13 @@ type Parts = Pick<Segment, 'plan' | 'chat' | 'addLine' | 'debug'> & {
   talk: Pick<Talk, 'keepUnheard'>
 }
 
-/** Puts what the user wrote into the chat, on the panel and into the goal. The model has yet to hear it. */
+/**
+ * Puts what the user wrote into the chat, on the panel and into the goal. The model has yet to hear it. Answers the words
+ * that were to stop the run.
+ */
 export const takeLiveNotes = async ({ liveNotes, plan, talk, chat, addLine, debug }: Parts) => {
   const notes = liveNotes.take()
-  if (notes.length === 0) return
+  if (notes.length === 0) return ''
   for (const { text, mode } of notes) {
     await chat.write(text)
     if (mode === 'steer') plan.runNotes = [...(plan.runNotes ?? []), text]
@@ -23,6 +26,7 @@ export const takeLiveNotes = async ({ liveNotes, plan, talk, chat, addLine, debu
   chat.tellOfMessages()
   debug('cua.liveNotes', { count: notes.length, modes: notes.map(({ mode }) => mode) })
   talk.keepUnheard(notes.flatMap(({ text, mode }) => (mode === 'stop' ? [] : text)))
+  return notes.flatMap(({ text, mode }) => (mode === 'stop' ? text : [])).join('\n')
 }
 
 export const liveNotesText = (words: string[]) =>
