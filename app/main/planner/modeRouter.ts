@@ -39,7 +39,7 @@ export const routeFresh = async (reading: FreshReading): Promise<Route> => {
 /** Reads a message that was written while Velmo plans or drives. */
 export const routeLive = async (reading: LiveReading): Promise<LiveMode> => {
   // A plain Stop must not wait until a model has read it.
-  if (guessMode(reading.text) === 'stop') return 'stop'
+  if (isPlainStop(reading.text)) return 'stop'
   const { answer, ...outcome } = await askRouter(reading, {
     system: LIVE_SYSTEM,
     userText: liveUserText(reading),
@@ -53,8 +53,10 @@ export const routeLive = async (reading: LiveReading): Promise<LiveMode> => {
 
 const PLAIN_STOP = /^(?:please )?(?:stop|wait|cancel|hold on)(?: (?:it|that|now|please))?[.!]*$/i
 
+/** Whether the message says no more than "stop". */
+export const isPlainStop = (text: string) => PLAIN_STOP.test(text)
 /** For a message that no model reads: unless it plainly says "stop", it is a change to the goal. */
-export const guessMode = (text: string): LiveMode => (PLAIN_STOP.test(text) ? 'stop' : 'steer')
+export const guessMode = (text: string): LiveMode => (isPlainStop(text) ? 'stop' : 'steer')
 
 type Provider = Pick<ModelRequest['settingsState'], 'provider'>
 

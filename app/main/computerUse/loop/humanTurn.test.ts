@@ -81,16 +81,22 @@ test('a model whose next request was stopped learns that its click was made', as
   ])
 })
 
-test('a model that goes on after a Stop hears with which words its user has stopped it', async () => {
+test.each([
+  { words: 'Stop, that is the wrong list', isTold: true },
+  // Read again, a plain Stop would have the model stop once more.
+  { words: 'Stop!', isTold: false },
+])('a model that goes on after "$words" hears these words: $isTold', async ({ words, isTold }) => {
   const run = await startRun(() => {
     if (run.requests.length > 1) return 'All done.'
-    run.write('Stop, that is the wrong list', 'stop')
+    run.write(words, 'stop')
     run.pressStop()
     return click
   })
   expect(await run.drive()).toMatchObject({ stoppedByUser: true })
   await run.drive()
-  expect(run.requests[1]?.text).toContain('wrote: Stop, that is the wrong list\n')
+  const { text = '' } = run.requests[1] ?? {}
+  expect(text).toContain('stopped and then resumed')
+  expect(text.includes(`they wrote: ${words}\n`)).toBe(isTold)
 })
 
 test.each([
