@@ -10,6 +10,7 @@ import { createZoom } from '../page/zoom'
 import { type NativeWindow, NEW_LOOK } from '../x11/nativeWindow'
 import { followReturns } from './followReturns'
 import { createMinimizing } from './minimizing'
+import { closeOverview, isOverviewOpen } from './overview'
 import type { PageHost } from './pageHost'
 import { watchForTyping } from './userElsewhere'
 
@@ -190,7 +191,9 @@ export const createBrowserWindow = ({
     restore: () => {
       minimizing.stop()
       look = { ...look, isMinimized: false }
-      view?.native.bringBack()
+      const bringBack = () => view?.native.bringBack()
+      bringBack()
+      if (isOverviewOpen()) closeOverview().then(bringBack)
     },
     focus: () => view?.native.focus(),
     getBounds: () => {
