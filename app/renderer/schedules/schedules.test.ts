@@ -3,6 +3,7 @@ import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { startSignedInPage } from '../../testing/page/startSignedInPage'
+import { takesPresses } from '../../testing/page/takesPresses'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
 
@@ -60,8 +61,11 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   await refusal.waitFor()
   // A screen reader reads it out once more.
   const first = await refusal.elementHandle()
-  await press('Return')
-  await expect.poll(() => first?.evaluate(({ isConnected }) => isConnected)).toBe(false)
+  await actUntil(
+    'it is told anew',
+    () => press('Return'),
+    () => first?.evaluate(({ isConnected }) => !isConnected),
+  )
   await press('Tab')
   await type('Open the tap.')
   // The task is kept in the project that is chosen, also after it was typed.
@@ -124,12 +128,16 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   // The page may hear of it just then.
   await waitUntil('its switch goes back', () => switchGone().catch(() => false))
 
+  const question = plants.getByText('Remove?')
   await plants.getByTitle('Remove from schedule').press('Enter')
-  await repaint()
-  await press('Return')
-  await repaint()
-  await press('Return')
-  await plants.getByText('Remove?').waitFor()
+  await question.waitFor()
+  // Enter keeps the schedule, and then asks once more.
+  for (const state of ['hidden', 'visible'] as const) {
+    await takesPresses(page)
+    await repaint()
+    await press('Return')
+    await question.waitFor({ state })
+  }
   expect(await findBarriers(page)).toEqual([])
   service.disturb('DELETE /api/scheduled-tasks/*', { status: 500 })
   await plants.getByRole('button', { name: 'Remove' }).click()
