@@ -98,6 +98,7 @@ const findMeans = (
   return failOnStop(models, async () => ({
     projectScope,
     front: await desk.activeWindowInfo(),
+    // The projects come first: they may be fetched anew, and their connections with them.
     projects: await user.loadProjects?.(projectScope, goal),
     connections: await user.loadConnections?.(projectScope),
   }))

@@ -13,8 +13,8 @@ const NEVER = Number.NEGATIVE_INFINITY
 
 /**
  * Lets a press count only for what was there when the user began it. What comes by itself, turns into something else or
- * moves under the pointer takes no press for a moment, and whoever presses twice never means two things. Escape always
- * counts, since it lets nothing happen.
+ * moves under the pointer takes no press for a moment, and whoever presses twice never means two things. Escape counts
+ * here, since it lets nothing happen. The card itself leaves out the second press of one, which could end a run.
  */
 export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
   let places = new Map<Element, Place>()
