@@ -86,15 +86,15 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
   /** The browser and the card that waits for it: whichever ends first ends the other. */
   const signIn = async ({ connectorName, ref }: ConnectorApproval): Promise<SignInAnswer> => {
     const signedIn = invoke(IPC.Connectors.SignIn, { ref }).catch(asRefusal)
-    const cancelled = promptDecision({
+    const answered = promptDecision({
       title: `Sign in to ${connectorName}`,
       description: "Finish signing in in your browser. Velmo carries on when you're done.",
       options: [{ value: 'cancel', label: 'Cancel', isEscape: true }],
     })
     const waitingCard = state.card.value
-    void signedIn.then(() => waitingCard?.answer('cancel'))
-    await cancelled
-    await invoke(IPC.Connectors.CancelSignIn).catch(() => {})
+    void signedIn.then(() => waitingCard?.answer(false))
+    // A sign-in that was begun in the settings meanwhile has ended this one, and goes on.
+    if ((await answered).picked) await invoke(IPC.Connectors.CancelSignIn).catch(() => {})
     return signedIn
   }
 
