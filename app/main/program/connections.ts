@@ -57,8 +57,7 @@ export const createConnections = ({ platform, stores, shell, service }: Dependen
     projects,
     syncUntilReviewed,
     showMainWindow: async () => {
-      await shell.windowMoments.forAwaited()
-      shell.mainWindow.show()
+      if (await shell.windowMoments.forAwaited()) shell.mainWindow.show()
     },
     debug,
   })

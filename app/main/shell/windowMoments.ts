@@ -41,12 +41,18 @@ export const createWindowMoments = ({
 
   /**
    * For a window that the user has asked for some time ago. They may be waiting for it in the program, or in the
-   * browser to which it has sent them. In any other program they are at work, and it comes as if unasked.
+   * browser to which it has sent them. In any other program they are at work, and it comes as if unasked. Answers false
+   * where they have been in the program, and have gone on from there.
    */
   const forAwaited = async () => {
     const front = await nativeActiveWindow()
-    if (isOwnWindow(front)) await writing.whenDone()
-    else if (front?.frontmostApp && !resolveBrowser(front.frontmostApp)) await forUnasked()
+    if (isOwnWindow(front)) {
+      await writing.whenDone()
+      const next = await nativeActiveWindow()
+      return !next || isOwnWindow(next)
+    }
+    if (front?.frontmostApp && !resolveBrowser(front.frontmostApp)) await forUnasked()
+    return true
   }
   return { forUnasked, forAwaited }
 }
