@@ -1,18 +1,24 @@
-import { afterEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { BrowserWindow } from '../platform/browserWindows'
 import { createDriving } from './driving'
 
-vi.useFakeTimers()
-afterEach(() => vi.useRealTimers())
+beforeEach(() => void vi.useFakeTimers())
+afterEach(() => void vi.useRealTimers())
 
-test('the main window is out of sight also where the window manager minimizes none', async () => {
-  const nothing = () => {}
+const nothing = () => {}
+
+/** Begins a run whose main window is in its way. Its user may write on after they have asked for the run. */
+const beginRun = async ({ canMinimize = true, writesOn = false } = {}) => {
   let isVisible = true
+  let isMinimized = false
+  let turn: 'ai' | 'human' = 'ai'
   const window: Partial<BrowserWindow> = {
     isDestroyed: () => false,
     isVisible: () => isVisible,
-    isMinimized: () => false,
-    minimize: nothing,
+    isMinimized: () => isMinimized,
+    minimize: () => {
+      isMinimized = canMinimize
+    },
     hide: () => {
       isVisible = false
     },
@@ -20,12 +26,14 @@ test('the main window is out of sight also where the window manager minimizes no
   const driving = createDriving({
     runState: {
       setRunActive: nothing,
-      letWrite: nothing,
+      letWrite: () => {
+        turn = 'human'
+      },
       driveMode: () => 'cua',
       isTakenOver: () => false,
     },
-    turn: { state: () => 'ai', wait: async (ms) => void vi.advanceTimersByTime(ms) },
-    writing: { hasJustAsked: () => false, isUnfinished: () => false },
+    turn: { state: () => turn, wait: async (ms) => void vi.advanceTimersByTime(ms) },
+    writing: { hasJustAsked: () => true, isUnfinished: () => writesOn },
     mainWindow: { get: () => window as BrowserWindow, bringBack: nothing },
     pages: { tell: nothing },
     settleScreen: async () => {},
@@ -34,5 +42,21 @@ test('the main window is out of sight also where the window manager minimizes no
     debug: nothing,
   })
   await driving.begin()
-  expect(isVisible).toBe(false)
+  return { isVisible, isMinimized }
+}
+
+test.each([
+  { what: 'is minimized', how: {}, is: { isVisible: true, isMinimized: true } },
+  {
+    what: 'is hidden where the window manager minimizes none',
+    how: { canMinimize: false },
+    is: { isVisible: false, isMinimized: false },
+  },
+  {
+    what: 'stays for a user who writes on as soon as they have run a plan',
+    how: { writesOn: true },
+    is: { isVisible: true, isMinimized: false },
+  },
+])('as a run begins, the main window $what', async ({ how, is }) => {
+  expect(await beginRun(how)).toEqual(is)
 })
