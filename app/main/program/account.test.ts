@@ -4,7 +4,7 @@ import type { ProjectsView } from '../../shared/records/projects'
 import { startVirtualDesktop } from '../../testing/desktop/startVirtualDesktop'
 import { startProgram } from '../../testing/program/startProgram'
 import { startVelmoService } from '../../testing/velmoService/velmoService'
-import { waitUntil } from '../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../testing/waitUntil'
 
 const service = await startVelmoService({ reviewMs: 1000 })
 const desktop = await startVirtualDesktop()
@@ -59,8 +59,11 @@ test('somebody signs up, is still signed in later, saves a task, pays and signs 
   await waitForWindow('Credits')
   await type('Return')
   await waitForWindow('Checkout')
-  await type('Return')
-  await waitUntil('the credits are there', async () => (await lastAuthState())?.balanceUsd === 10)
+  await actUntil(
+    'the credits are there',
+    () => type('Return'),
+    async () => (await lastAuthState())?.balanceUsd === 10,
+  )
 
   expect(await program.invoke('auth:signOut')).toEqual({ ok: true })
   expect(await lastAuthState()).toMatchObject({ signedIn: false, email: '' })
