@@ -57,8 +57,7 @@ test('somebody signs up, is still signed in later, saves a task, pays and signs 
 
   await program.invoke('auth:openBilling')
   await waitForWindow('Credits')
-  await type('Return')
-  await waitForWindow('Checkout')
+  // One press chooses the amount, and the next one pays.
   await actUntil(
     'the credits are there',
     () => type('Return'),
