@@ -61,7 +61,7 @@ export const createAccountState = ({
   }
 
   /** Takes all steps, even after one has failed: nothing of an account may stay here. */
-  const tryEach = async (steps: (() => unknown)[]) => {
+  const takeAll = async (steps: (() => unknown)[]) => {
     for (const step of steps) {
       try {
         await step()
@@ -71,14 +71,14 @@ export const createAccountState = ({
     }
   }
   const forgetName = () =>
-    tryEach([
+    takeAll([
       () => settings.setAccount('', { velmoAccountEmail: '', ...ASK_TO_ACT }),
       // Noted only once the key is gone: a call that is made before still uses it.
       () => signInsAndOuts.note(),
     ])
   const forgetBelongings = () => {
     present = null
-    return tryEach([
+    return takeAll([
       () => onSignedOut(),
       () => projects.clear(),
       () => pages.tell(IPC.Events.ProjectsState, { synced: false }),
@@ -121,7 +121,7 @@ export const createAccountState = ({
       await forgetName()
       await forgetBelongings()
       // Whoever signs in next must not find this account's session of the site.
-      await tryEach([() => partition.clearStorageData()])
+      await takeAll([() => partition.clearStorageData()])
       pages.tell(IPC.Events.AuthState, { ...SIGNED_OUT, ...ASK_TO_ACT })
       debug('velmoAuth.signedOut', { reason })
     },
