@@ -202,6 +202,22 @@ test('a page that opens later knows that new credits are to let a run go on whos
   expect(agent.requests.askedIn(agent.conversationId)).toMatchObject(asked)
 })
 
+test.each([
+  { autonomous: true, kind: 'done' },
+  { autonomous: false, kind: 'needsApproval' },
+])('a run that goes on by new credits asks only a user who was there: $kind', async (row) => {
+  const { autonomous, kind } = row
+  const doubt = { id: 'sc_1', code: 'pay', message: 'It pays.' }
+  const click = { type: 'click', button: 'left', x: 1, y: 2 } as const
+  const pay = { actions: [click], safetyChecks: [doubt] }
+  const empty = { status: 402, error: 'No credits' }
+  const agent = await startAgent({ drive: [empty, pay, markStep(1), 'Paid.'] })
+  await agent.step({ userText: 'Pay it', autonomous })
+  if (!autonomous) await agent.step({ approvePlan: true })
+  expect(agent.requests.isAwaitingTopUp()).toBe(true)
+  expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind })
+})
+
 test('credits that are added elsewhere are noticed for as long as a run waits for them', async () => {
   vi.useFakeTimers({ toFake: ['setInterval'] })
   onTestFinished(() => void vi.useRealTimers())

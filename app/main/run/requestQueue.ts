@@ -57,15 +57,16 @@ export const createRequestQueue = (dependencies: Dependencies) => {
     if (!isKeptWithPlan(result)) await noteAsked({ conversationId, isAsked }).catch(logFailure)
   }
 
-  const take = async (request: AgentStep, isWanted: () => boolean): Promise<AgentStepResult> => {
-    if (!request.conversationId) return { ok: false, error: 'Missing conversationId.' }
+  const take = async (given: AgentStep, isWanted: () => boolean): Promise<AgentStepResult> => {
+    if (!given.conversationId) return { ok: false, error: 'Missing conversationId.' }
     // The user may have signed out while the request waited.
-    if (!ownChats.isOwn(request.conversationId)) return NOBODY_WAITS
+    if (!ownChats.isOwn(given.conversationId)) return NOBODY_WAITS
     runStop.beginRun()
     if (!isWanted()) runStop.stopRun()
-    present = request
     const answered = card
     card = null
+    const request = goesOnAlone(answered, given) ? { ...given, autonomous: true } : given
+    present = request
     try {
       const result = await answerRequest(request)
       const again = answered && askedAgain(answered.result, request, result)
@@ -161,6 +162,13 @@ const isKeptWithPlan = ({ kind }: AskingResult) =>
 
 const isOutOfCredits = (card: Card | null) =>
   card !== null && isPending(card.result) && card.result.outOfCredits === true
+
+/** Whether a run that began without its user goes on by new credits: they may still be away. */
+const goesOnAlone = (card: Card | null, { conversationId, approveAutomation }: AgentStep) =>
+  approveAutomation === true &&
+  isOutOfCredits(card) &&
+  card?.conversationId === conversationId &&
+  card.result.autonomous === true
 
 const NOBODY_WAITS = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const
 
