@@ -4,7 +4,7 @@
  */
 const HIDDEN = /(?!\u200C|\u200D|\uFE0F)\p{Default_Ignorable_Code_Point}/gu
 
-export const withoutHidden = (text: string) => text.replace(HIDDEN, '')
+export const withoutHidden = (text?: string | null) => (text ?? '').replace(HIDDEN, '')
 
 /** Takes them out of all texts in a value that came as JSON. */
 export const withoutHiddenTexts = <Value>(value: Value): Value =>

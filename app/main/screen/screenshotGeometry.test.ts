@@ -45,9 +45,11 @@ test('a chat has the geometry of its newest screenshot with a size', () => {
     },
     { attachments: [screenshot(0)] },
     { attachments: [] },
+    {},
   ]
   expect(findLatestScreenshotGeometry({ messages })?.captureWidth).toBe(3)
   expect(findLatestScreenshotGeometry({ messages: messages.slice(2) })).toBeNull()
+  expect(findLatestScreenshotGeometry({})).toBeNull()
 })
 
 test('the model is told in one line', () => {

@@ -86,11 +86,11 @@ export function geometryFromAttachment(
 }
 
 export const findLatestScreenshotGeometry = ({
-  messages,
+  messages = [],
 }: {
-  messages: Pick<Message, 'attachments'>[]
+  messages?: Partial<Pick<Message, 'attachments'>>[]
 }) => {
-  for (const { attachments } of messages.toReversed()) {
+  for (const { attachments = [] } of messages.toReversed()) {
     for (const attachment of attachments) {
       const geometry = isScreenshot(attachment) && geometryFromAttachment(attachment)
       if (geometry) return geometry

@@ -48,7 +48,7 @@ const SECRET_PATTERNS = [
 
 /** What kind of secret a text seems to hold, if any. Nothing of the kind is ever remembered. */
 export const looksLikeSecret = (text?: string | null) => {
-  const line = oneLine(withoutHidden(text ?? ''))
+  const line = oneLine(withoutHidden(text))
   return SECRET_PATTERNS.find(({ pattern }) => pattern.test(line))?.label ?? null
 }
 

@@ -44,6 +44,13 @@ test('models are told what they can call', () => {
   ])
 })
 
+test('an operation about which nothing is known goes by its name', () => {
+  const bare = { key: 'Todo', kind: 'api', ops: [{ id: 'add', effect: 'write' }] } as never
+  for (const text of [indexText([bare]), plannerText([bare])]) {
+    expect(text).toContain('\n    add (changes things): add\n')
+  }
+})
+
 test('without anything to call, a prompt stays as it is', () => {
   const nothing = { connector: 'Todo', operation: 'drop' }
   const texts = [

@@ -88,7 +88,8 @@ const firstOf = (lines: Iterable<string>, count: number) => {
 const operationLine = ({ id, effect, summary }: OperationSummary, summaryMax: number) =>
   `    ${id} (${effect === 'read' ? 'reads' : 'changes things'}): ${shortText(summary, summaryMax) || id}`
 
-const shortText = (text: string, maxChars: number) => shortLine(withoutHidden(text), maxChars)
+const shortText = (text: string | undefined, maxChars: number) =>
+  shortLine(withoutHidden(text), maxChars)
 
 const sourceOf = ({ kind, access }: ListedConnection) => {
   const name = kind === 'api' ? 'API' : 'MCP server'

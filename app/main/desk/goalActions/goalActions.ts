@@ -21,7 +21,7 @@ export const findLastUserGoal = ({
   plan,
 }: Partial<Pick<Conversation, 'messages' | 'plan'>>) => {
   if (plan?.status === 'running') {
-    const { userGoal, amendments, goal } = plan
+    const { userGoal, amendments = [], goal } = plan
     return joinGiven([userGoal, ...amendments, goal])
   }
   return messages.findLast(({ role, text }) => role === 'user' && text.trim())?.text.trim() ?? ''

@@ -8,7 +8,8 @@ const router = { name: 'R1', site: '' }
 const twitter = { name: 'Twitter', site: 'https://x.com' }
 const dropbox = { name: 'Files', site: 'https://www.dropbox.com/login' }
 const vpnAtWork = { name: 'VPN at work', site: '' }
-const odd = { name: 'c++ (.*)', site: '' }
+/** Its site was left out. */
+const odd = { name: 'c++ (.*)' }
 const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd]
 
 test.each([

@@ -4,7 +4,7 @@ import { nameKey } from '../../../shared/sameName'
 /** Shorter names turn up in other texts by chance. */
 const MIN_MENTIONED_NAME_CHARS = 3
 
-type Login = Pick<Credential, 'name' | 'site'>
+type Login = Pick<Credential, 'name'> & Partial<Pick<Credential, 'site'>>
 
 /** The login that a model means when it asks the user to sign in to a service, or null. */
 export const findForService = <Entry extends Login>(entries: Entry[], service?: string | null) => {
@@ -28,7 +28,7 @@ const hasWord = (text: string, word: string) => {
 const isWordPart = (character = ' ') => /[a-z0-9]/.test(character)
 
 /** Netflix.com is not x.com, and Box is not dropbox.com. */
-const isAt = (recordedSite: string, text: string) => {
+const isAt = (recordedSite = '', text: string) => {
   const site = recordedSite.trim().toLowerCase()
   return site !== '' && (hasWord(site, text) || hasWord(text, hostPart(site) || site))
 }
@@ -37,13 +37,13 @@ const isAt = (recordedSite: string, text: string) => {
 export const siteForLabelUrl = (entries: Login[], url: string) => {
   const host = hostPart(url.trim().toLowerCase()).replace(/^www\./, '')
   const [label] = host.split('.', 1)
-  const isLabel = ({ name, site }: Login) => {
+  const isLabel = ({ name, site = '' }: Login) => {
     const word = nameKey(name).replaceAll(' ', '')
     const isOwnSite = site.toLowerCase().includes(host)
     return word !== '' && !isOwnSite && (word === host || word === label)
   }
-  const login = entries.find((entry) => entry.site.trim() && isLabel(entry))
-  return login ? { name: login.name, site: login.site.trim() } : null
+  const login = entries.find((entry) => entry.site?.trim() && isLabel(entry))
+  return login?.site ? { name: login.name, site: login.site.trim() } : null
 }
 
 const hostPart = (address: string) =>

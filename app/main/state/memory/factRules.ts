@@ -8,7 +8,7 @@ export const MEMORY_CHAR_BUDGET = 4000
 type Statement = { text: string; about?: AboutSlot | null }
 
 /** The user reads all that is remembered, so nothing hidden is. */
-export const normalizeFact = (text?: string | null) => oneLine(withoutHidden(text ?? ''))
+export const normalizeFact = (text?: string | null) => oneLine(withoutHidden(text))
 
 /** The question that a fact answers. Models may write anything here, and what is not in the list is none. */
 export const normalizeAbout = (about?: string | null) => {
