@@ -158,11 +158,17 @@ const route: StepRoute = {
 test('an operation is done on the screen in all steps or in none', async () => {
   const answer = await begin('Send it twice')
   const steps = ['step_1', 'step_2'].map((id) => exampleStep({ id, via: route }))
-  answer({ ...planCard, plan: examplePlan({ steps }) })
+  const asked = { ...planCard, plan: examplePlan({ steps }) }
+  answer(asked)
   const switches = card.getByRole('checkbox', { name: 'Do on screen' })
   await switches.first().check()
   expect(await switches.last().isChecked()).toBe(true)
-  // The choice stays while a change to the plan cannot be made.
+  // The choice stays while the plan does: its user has asked something, or the change cannot be made.
+  await field.fill('Why twice?')
+  await field.press('Enter')
+  const question = await nextStep()
+  question.answer(asked)
+  await takesPresses(page)
   await field.fill('By mail')
   await field.press('Enter')
   const change = await nextStep()
