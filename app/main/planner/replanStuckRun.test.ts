@@ -23,7 +23,7 @@ test.each([
 ] as const)('new steps replace those not yet reached; $why', async ({ statuses, last }) => {
   const { run, getChat, requests } = await startPlanning(
     () => outlineOf(['The panel is closed', 'It is sent']),
-    stuckPlan([...statuses], { runNotes: ['cc Zazor'] }),
+    stuckPlan([...statuses], { runNotes: ['cc Zazor'], amendments: ['as a draft'] }),
   )
   expect(await replanStuckRun(run, stuck)).toBe(true)
 
@@ -43,7 +43,8 @@ test.each([
     cua: { status: 'start', resumeNote: expect.stringContaining(`blocking:\n${stuck.blocker}\n`) },
   })
   const told = requests[0]?.text
-  expect(told).toContain('User goal: send the invoice please (added during the run: cc Zazor)\n')
+  const goal = 'User goal: send the invoice please (added during the run: cc Zazor)\nas a draft\n'
+  expect(told).toContain(goal)
   expect(told).toContain('Progress on the plan:\n✓ 1. Send it\n')
 })
 
