@@ -195,7 +195,8 @@ test('a folder is opened by a double click, whatever the user has said last', ()
   })
   const goal = findLastUserGoal({ messages, plan })
   expect(normalizeInputActionsForGoal([aimClick('Trips folder')], goal)).toMatchObject([double])
-  expect(findLastUserGoal({ messages, plan: null })).toBe('use the file manager')
+  const andNothing = [...messages, { role: 'user' as const }]
+  expect(findLastUserGoal({ messages: andNothing, plan: null })).toBe('use the file manager')
   const unchanged = { ...plan, amendments: undefined as never }
   expect(findLastUserGoal({ plan: unchanged })).toContain('The Trips folder is open')
 })

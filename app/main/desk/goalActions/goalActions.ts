@@ -1,5 +1,5 @@
 import { joinGiven } from '../../../shared/joinGiven'
-import type { Conversation } from '../../../shared/records/conversation'
+import type { Conversation, Message } from '../../../shared/records/conversation'
 import type { InputAction } from '../../input/inputAction'
 import { normalizeAimClickTarget } from './aimTarget'
 import { inferClickSurface, type OnPlatform } from './clickSurface'
@@ -19,12 +19,15 @@ export const isGroundedClick = (action: InputAction): action is GroundedClick =>
 export const findLastUserGoal = ({
   messages = [],
   plan,
-}: Partial<Pick<Conversation, 'messages' | 'plan'>>) => {
+}: {
+  messages?: Partial<Pick<Message, 'role' | 'text'>>[]
+  plan?: Conversation['plan']
+}) => {
   if (plan?.status === 'running') {
     const { userGoal, amendments = [], goal } = plan
     return joinGiven([userGoal, ...amendments, goal])
   }
-  return messages.findLast(({ role, text }) => role === 'user' && text.trim())?.text.trim() ?? ''
+  return messages.findLast(({ role, text }) => role === 'user' && text?.trim())?.text?.trim() ?? ''
 }
 
 /** A model's actions, with clicks as the user's goal wants them. */

@@ -7,7 +7,7 @@ const pins = [
 ]
 const logins = [
   { name: 'git hub', site: 'https://github.com/login', pins, username: 'octocat' },
-  { name: 'vpn', site: '', pins: [] },
+  { name: 'vpn', site: '' },
 ]
 
 test('models are told the names, sites and windows of logins', () => {

@@ -3,14 +3,16 @@ import { shortLine } from '../../../shared/oneLine'
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { describePin } from './loginPins'
 
+type Login = Pick<Credential, 'name'> & Partial<Pick<Credential, 'site' | 'pins'>>
+
 /** Enough to know a window by. Pages choose their titles, and every later run reads them. */
 const MAX_WINDOW_CHARS = 160
 const windowText = (pin: Pin) => shortLine(withoutHidden(describePin(pin)), MAX_WINDOW_CHARS)
 
 /** What a run is told of the logins that it may type. Without any it is told nothing. */
-export const namesTextFrom = (logins: Pick<Credential, 'name' | 'site' | 'pins'>[] = []) => {
+export const namesTextFrom = (logins: Login[] = []) => {
   if (logins.length === 0) return ''
-  const lines = logins.map(({ name, site, pins }) => {
+  const lines = logins.map(({ name, site, pins = [] }) => {
     const windows = pins.map(windowText).join('; ')
     const approval = windows ? `approved in: ${windows}` : 'no approved window yet'
     return `- ${name} (${site ? `for ${site}; ` : ''}${approval})`
@@ -29,7 +31,7 @@ export const namesTextFrom = (logins: Pick<Credential, 'name' | 'site' | 'pins'>
 }
 
 /** What the planner is told of the same logins. */
-export const plannerIndexFrom = (logins: Pick<Credential, 'name' | 'site'>[] = []) => {
+export const plannerIndexFrom = (logins: Login[] = []) => {
   if (logins.length === 0) return ''
   return [
     'Saved logins the user may refer to by name (the agent enters the value itself - never plan a step that types a password):',
