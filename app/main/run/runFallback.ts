@@ -12,6 +12,7 @@ import type { Run } from '../runParts/run'
 import type { Writing } from '../shell/writing'
 import { summarizeError } from '../state/debugLog'
 import { goalOf } from '../state/memory/conversationMemory'
+import { isScheduled } from '../state/plan/isScheduled'
 import type { Driving } from './driving'
 
 type Dependencies = {
@@ -52,6 +53,8 @@ const pauseOnOutage = async (
     return await working
   } catch (error) {
     if (!passesByItself(error) && !isMisconfigured(error)) throw error
+    const { plan } = await chat.read()
+    if (plan && isScheduled(plan)) throw error
     debug('agent.unanswered', summarizeError(error))
     await notePause(chat)
     await chat.say(unansweredWords(error))
