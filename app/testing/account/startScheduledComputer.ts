@@ -5,6 +5,7 @@ import { createScheduler } from '../../main/schedule/scheduler'
 import { createVelmoSchedulesController } from '../../main/schedule/velmoSchedules'
 import type { ScheduleFire, ScheduleState } from '../../shared/records/schedule'
 import type { SchedulePreset } from '../../shared/records/schedulePreset'
+import { unlessAborted } from '../../shared/unlessAborted'
 import { fakeClock } from '../fakeClock'
 import { startProjects } from './startProjects'
 
@@ -23,7 +24,11 @@ export type ScheduledComputer = Awaited<ReturnType<typeof startScheduledComputer
  * Starts the real scheduler with the projects of an account. The clock, the user and the page are the test's, and the
  * page takes a minute for each task.
  */
-export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs }: Options) => {
+export const startScheduledComputer = async ({
+  at,
+  sharedAccount,
+  newsTimeoutMs = 60_000,
+}: Options) => {
   const account = sharedAccount ?? (await startProjects())
   const { service, project, projects, parts, logged } = account
   const { callApi, signInsAndOuts, settings, debug } = parts
@@ -80,8 +85,10 @@ export const startScheduledComputer = async ({ at, sharedAccount, newsTimeoutMs 
       userDataPath,
       schedules,
       syncRows: async () => {
-        const limits = { timeoutMs: newsTimeoutMs }
-        const [rows] = await Promise.all([schedules.sync(limits), projects.sync(limits)])
+        const [rows] = await Promise.all([
+          schedules.sync({ timeoutMs: newsTimeoutMs }),
+          unlessAborted(AbortSignal.timeout(newsTimeoutMs), projects.sync()).catch(() => {}),
+        ])
         return rows
       },
       projects,

@@ -216,17 +216,6 @@ test.each([
   expect(await projects.load()).toMatchObject({ currentProjectId: null, currentPending: false })
 })
 
-test('a sync that has little time leaves a choice that it cannot send to the next one', async () => {
-  const { service, account, projects, chosen } = await startChoice()
-  service.disturb(CHOOSE, 'webPage')
-  await projects.setCurrent(chosen)
-  service.disturb(CHOOSE, 'webPage')
-  expect(await projects.sync({ timeoutMs: 10_000 })).toMatchObject(unreachable)
-  expect(await projects.currentProjectId()).toBe(chosen)
-  await projects.sync()
-  expect(account.currentProjectId).toBe(chosen)
-})
-
 test('a choice made during a sync is not undone by it', async () => {
   const { service, account, projects, chosen, calls } = await startChoice()
   service.projects.create(account, 'New')
