@@ -1,5 +1,4 @@
 import type { ScheduleGate } from '../../../shared/records/schedule'
-import { isScreenLocked, type PowerMonitor } from '../../platform/powerMonitor'
 
 const USER_IDLE_THRESHOLD_S = 60
 
@@ -9,7 +8,9 @@ export type Gates = {
   isAgentBusy: () => boolean
   /** True while that card waits for credits. */
   isAwaitingTopUp: () => boolean
-  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState'>
+  isScreenLocked: () => boolean
+  /** For how long the computer has been left alone. */
+  getIdleSeconds: () => number
 }
 type Held = { gate: ScheduleGate | null; idleSeconds: number | null }
 
@@ -18,13 +19,14 @@ export const findGate = ({
   hasWindow,
   isAgentBusy,
   isAwaitingTopUp,
-  powerMonitor,
+  isScreenLocked,
+  getIdleSeconds,
 }: Gates): Held => {
   const held = (gate: ScheduleGate) => ({ gate, idleSeconds: null })
   if (!hasWindow()) return held('window-gone')
   if (isAgentBusy()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
   // On a locked screen a run could only ask for it to be unlocked.
-  if (isScreenLocked(powerMonitor)) return held('screen-locked')
-  const idleSeconds = powerMonitor.getSystemIdleTime()
+  if (isScreenLocked()) return held('screen-locked')
+  const idleSeconds = getIdleSeconds()
   return { gate: idleSeconds < USER_IDLE_THRESHOLD_S ? 'user-active' : null, idleSeconds }
 }
