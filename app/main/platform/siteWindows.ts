@@ -35,7 +35,7 @@ export type SiteWindowOptions = {
 }
 
 /** A navigation that can still be stopped. The page then never paints, and its load fails with -3. */
-type Navigation = Preventable & { url?: string }
+export type Navigation = Preventable & { url?: string }
 
 export interface SiteContents {
   getURL(): string

@@ -1,13 +1,11 @@
-import type { SiteWindow } from '../../platform/siteWindows'
+import type { Navigation, SiteWindow } from '../../platform/siteWindows'
 
 type Departure = (address: string, cancel: () => void) => void
 
 /** Hears each address that a page sets out for, by itself or redirected, while that can still be cancelled. */
 export const onDeparture = ({ webContents }: SiteWindow, listener: Departure) => {
-  webContents.on('will-navigate', (event, address) =>
-    listener(event.url || address, () => event.preventDefault()),
-  )
-  webContents.on('will-redirect', (event, address) =>
-    listener(event.url || address, () => event.preventDefault()),
-  )
+  const hear = (event: Navigation, address: string) =>
+    listener(event.url || address, () => event.preventDefault())
+  webContents.on('will-navigate', hear)
+  webContents.on('will-redirect', hear)
 }
