@@ -1,6 +1,7 @@
 import type { Attachment, ChatEntry, Message, RunEntry } from '../../shared/records/conversation'
 import type { Plan } from '../../shared/records/plan'
-import type { ChangePlan, Storage } from '../state/storage/storage'
+import type { ChangePlan } from '../state/storage/chatChanges'
+import type { Storage } from '../state/storage/storage'
 
 /** Where all chats are kept, and how the pages hear what is new in them. */
 export type Chats = {
