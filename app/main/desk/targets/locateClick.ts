@@ -1,5 +1,6 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
 import type { BrowserWindow } from '../../platform/browserWindows'
+import { isPutAway } from '../../shell/bringToFront'
 import type { WantedTarget } from '../aim/prompts'
 import type { GroundedClick } from '../goalActions/goalActions'
 import { prepareSurfaceForTarget, targetsController } from './prepareSurface'
@@ -32,7 +33,7 @@ export const createLocateClick = ({
 }: Dependencies) => {
   const ownBounds = () => {
     const window = getMainWindow()
-    const isSeen = window && !window.isDestroyed() && window.isVisible() && !window.isMinimized()
+    const isSeen = window && !window.isDestroyed() && !isPutAway(window)
     return isSeen ? window.getBounds() : null
   }
 
