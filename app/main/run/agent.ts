@@ -38,7 +38,7 @@ import { createTakeNote } from './takeNote'
 type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
   Pick<Run, 'desk' | 'emitStatus' | 'debug'> & {
     openUser: (owner: string) => User
-    models: Omit<Models, 'apiKey'>
+    models: Omit<Models, 'apiKey' | 'runStop'>
     chats: Chats
     storage: Pick<Storage, 'noteAsked'>
     ownChats: Pick<OwnChats, 'ownerOf' | 'isOwn'>
@@ -121,7 +121,7 @@ export const createAgent = (dependencies: Dependencies) => {
 
   const openRun = createOpenRun({
     desk,
-    models,
+    models: { ...models, runStop },
     chats,
     openUser,
     settings,
