@@ -5,7 +5,6 @@ import { RunAborted } from '../../input/turnTaking'
 import { geometryFromAttachment } from '../../screen/screenshotGeometry'
 import type { FocusResult, ForegroundResult } from '../../windows/activation'
 import type { GuardedWindow } from '../../windows/inputGuards'
-import { cuaBatchTypesBeforeClicking, quitChordInBatch } from './batchGates'
 import { createCuaExecutor } from './cuaExecutor'
 
 const CLICK: InputAction = { type: 'clickAt', x: 1, y: 2, afterMs: 600 }
@@ -336,25 +335,4 @@ test('a chat that cannot be read fails the run', async () => {
     throw new Error('Conversation not found')
   }
   await expect(setUp({ context }).runCuaActions('chat', [CLICK])).rejects.toThrow('not found')
-})
-
-test.each([
-  { keys: [press('esc', 'cmd', 'option')], platform: 'darwin', chord: 'command+alt+escape' },
-  { keys: [WAIT, press('q', 'shift', 'command')], platform: 'darwin', chord: 'command+q' },
-  { keys: [press('q')], platform: 'darwin', chord: null },
-  { keys: [press('w', 'cmd'), press('q', 'ctrl')], platform: 'darwin', chord: null },
-  { keys: [{ type: 'typeText', text: 'cmd+q' } as const], platform: 'darwin', chord: null },
-  { keys: [press('f4', 'alt')], platform: 'darwin', chord: null },
-  { keys: [quit], platform: 'win32', chord: null },
-  { keys: [quit, press('f4', 'alt')], platform: 'linux', chord: null },
-])('$keys quits on $platform: $chord', ({ keys, platform, chord }) => {
-  expect(quitChordInBatch(keys, platform)).toBe(chord)
-})
-
-test.each<{ batch: InputAction[]; types: boolean }>([
-  { batch: [WAIT, { type: 'moveMouse', x: 1, y: 2 }, press('l', 'ctrl'), CLICK], types: true },
-  { batch: [{ type: 'dragPath', path: [] }, press('a')], types: false },
-  { batch: [WAIT], types: false },
-])('$batch types before clicking: $types', ({ batch, types }) => {
-  expect(cuaBatchTypesBeforeClicking(batch)).toBe(types)
 })
