@@ -118,6 +118,15 @@ test('the service ends a sign-in, and what was open of the account is closed', a
   expect(await findBarriers(page)).toEqual([])
 })
 
+test('the menu shows the credits as they are by now', async () => {
+  const account = await signIn('dan@velmo.test')
+  account.balanceUsd = 7.5
+  await byMouse('button', account.email)
+  await page.getByText('$7.50').waitFor()
+  await type('Escape')
+  await endSignIn(account)
+})
+
 test('a plan waits for whoever it was made for, and nobody else sees it', async () => {
   const account = await signIn('fay@velmo.test')
   await type('Book a train', 'Return')

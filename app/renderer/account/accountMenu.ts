@@ -51,6 +51,10 @@ export const createAccountMenu = ({ state, accountActs }: Dependencies) => {
   accountPill.addEventListener('click', () => {
     if (!isSignedIn.value) void signIn()
   })
+  accountMenu.addEventListener('beforetoggle', ({ newState }) => {
+    // A run may have used credits since the balance was read, and a phone may have added some.
+    if (newState === 'open') void accountActs.refreshVelmoAccount()
+  })
 
   effect(() => {
     const { letter, status, balance, percent, note } = accountWords(
