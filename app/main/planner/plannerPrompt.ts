@@ -150,4 +150,4 @@ The proposed outline was:
 ${steps.map((title, i) => `${i + 1}. ${title}`).join('\n')}
 Changes the user asked for, in order:
 ${amendments.map((change) => `- ${change}`).join('\n')}
-Return kind "plan" with the full revised outline for the goal above, with every change applied, and keep the steps the user did not object to. If the latest message is a question about the plan and not a change, return kind "reply" and answer it. Never return kind "connect": no card for a connection can open now, so say in a reply that they can ask for it once this plan is run or declined.`
+Return kind "plan" with the full revised outline for the goal above, with every change applied, and keep the steps the user did not object to. If the latest message is a question about the plan and not a change, return kind "reply" and answer it. If it only accepts the plan or turns it down ("yes", "go ahead", "no"), return kind "reply" and say which button on the card below does that: "Run this plan" or "Not now". Never return kind "connect": no card for a connection can open now, so say in a reply that they can ask for it once this plan is run or declined.`
