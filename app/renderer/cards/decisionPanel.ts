@@ -34,8 +34,9 @@ export const createDecisionPanel = ({ state, sending }: Dependencies) => {
   const pick = (card: Card, option: Option) => {
     const { goesAlong = false } = card.note ?? {}
     const isMeant = goesAlong === 'if new' ? !isDraftOld() : goesAlong
-    if (isMeant && !option.isEscape && state.draft.value.text.trim()) sending.submit()
-    else card.answer(option.value)
+    if (isMeant && !option.isEscape && state.draft.value.text.trim()) {
+      sending.submit({ isPicked: true })
+    } else card.answer(option.value)
   }
   effect(() => {
     const card = state.card.value

@@ -70,7 +70,12 @@ export const stoppedQuestion = ({
     title: isOutOfCredits ? outOfCredits : 'Velmo stopped',
     isInline: true,
     options: [END_RUN, mainOption('Continue', true)],
-    note: { placeholder: FEEDBACK_PLACEHOLDER, sendLabel: 'Send & continue', goesAlong: true },
+    note: {
+      placeholder: FEEDBACK_PLACEHOLDER,
+      sendLabel: 'Send & continue',
+      goesAlong: true,
+      isWhetherToGoOn: true,
+    },
     continuesOnCredits: isOutOfCredits && isAutonomous,
   }
 }
@@ -80,7 +85,7 @@ export const capQuestion = (): Question<boolean> => ({
   description:
     'Velmo paused after using its step budget for this stretch - the message above says where it got to. Continuing picks up from there with a fresh budget, and anything you type below goes with it.',
   options: [mainOption('Continue', true), END_RUN],
-  note: { placeholder: STOPPED_PLACEHOLDER, goesAlong: true },
+  note: { placeholder: STOPPED_PLACEHOLDER, goesAlong: true, isWhetherToGoOn: true },
 })
 
 /**

@@ -19,6 +19,8 @@ export type Question<Value = unknown> = {
     sendLabel?: string
     /** Whether an option to go on sends along what the user has written, or only what is new since the question. */
     goesAlong?: boolean | 'if new'
+    /** Whether the question is only if Velmo goes on. Whoever writes "stop" or "no" does not want that. */
+    isWhetherToGoOn?: boolean
   }
   /** Set where perhaps nobody is there to answer. New credits then pick the default option. */
   continuesOnCredits?: boolean

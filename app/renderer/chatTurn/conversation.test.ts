@@ -89,6 +89,27 @@ test.each([
   await field.fill('')
 })
 
+test.each([
+  { pause: { stoppedByUser: true }, words: 'stop it!', goesOn: false },
+  { pause: { capContinue: true }, words: 'No.', goesOn: false },
+  { pause: { capContinue: true }, words: 'No pictures', goesOn: true },
+  { pause: { stoppedByUser: true, outOfCredits: true }, words: 'wait', goesOn: true },
+  // This is what Velmo has asked for.
+  { pause: { userActionRequest: { action: 'Cancel it?' } }, words: 'cancel', goesOn: true },
+])('a run goes on after $pause with "$words": $goesOn', async ({ pause, words, goesOn }) => {
+  const answer = await begin('Buy a teapot')
+  answer({ ok: true, kind: 'needsApproval', actions: [], ...pause } as AgentStepResult)
+  await card.getByRole('button', { name: 'End run' }).waitFor()
+  await field.fill(words)
+  await field.press('Enter')
+  const { step, answer: finish } = await nextStep()
+  expect(step).toMatchObject(
+    goesOn ? { approveAutomation: true, userNote: words } : { declineAutomation: true },
+  )
+  finish({ ok: true, kind: 'message' })
+  await field.fill('')
+})
+
 test.each<{ result: AgentStepResult; shows: string }>([
   { result: planCard, shows: 'Run this plan?' },
   {
