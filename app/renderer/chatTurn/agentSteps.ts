@@ -48,6 +48,8 @@ export const createAgentSteps = ({
     batch(() => {
       state.inAgentStep.value = true
       state.error.value = null
+      // It may say what became of the last step.
+      state.status.value = ''
       state.doing.value = { text: 'Thinking…', mascot: 'thinking' }
     })
     try {

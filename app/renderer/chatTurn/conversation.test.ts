@@ -163,6 +163,7 @@ test('no plan is run without the change that was just written', async () => {
   await card.getByRole('button', { name: 'Run this plan' }).click()
   const run = await nextStep()
   expect(run.step).toMatchObject({ approvePlan: true })
+  expect(await page.getByText('Stopped before changing the plan.').count()).toBe(0)
   run.answer({ ok: true, kind: 'done' })
   await field.fill('')
 })
