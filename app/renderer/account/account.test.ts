@@ -209,7 +209,7 @@ test('a sign-out that waits for the service says so', async () => {
 })
 
 test('out of credits, whoever is writing finishes, and Escape leaves the card that waits below', async () => {
-  await signIn('dora@velmo.test')
+  const account = await signIn('dora@velmo.test')
   await type('Book a train', 'Return')
   const { answer } = await nextStep()
   shell.pages.tell(IPC.Events.Driving, { driving: true })
@@ -224,6 +224,11 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   await type('Escape')
   await dialog("You're out of credits").waitFor({ state: 'hidden' })
   await dialog('Out of credits').getByRole('button', { name: 'Continue' }).waitFor()
+
+  account.balanceUsd = 5
+  await refresh()
+  await dialog('Credits added').getByRole('button', { name: 'Continue' }).waitFor()
+  account.balanceUsd = 0
 })
 
 test('out of credits, whoever is in the settings stays there, and buys none by what they type', async () => {

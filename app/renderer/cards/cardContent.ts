@@ -7,6 +7,7 @@ import { type Card, defaultOption, type Option } from './question'
 
 type Look = {
   showsKeys: boolean
+  hasCredits: boolean
   pick: (card: Card, option: Option) => void
 }
 
@@ -37,11 +38,14 @@ const fullCard = (card: Card, look: Look) => {
     <div class="options">${options(card, look, 'option')}</div>`
 }
 
-const inlineCard = (card: Card, look: Look) => html`
-  <span class="dot"></span>
-  <h2 class="grow truncate" id="decisionTitle" title=${card.title}>${card.title}</h2>
-  ${look.showsKeys ? keyHint('←', '→') : nothing}
-  ${options(card, look, 'btn compact')}`
+const inlineCard = (card: Card, look: Look) => {
+  const title = (look.hasCredits && card.titleOnCredits) || card.title
+  return html`
+    <span class="dot"></span>
+    <h2 class="grow truncate" id="decisionTitle" title=${title}>${title}</h2>
+    ${look.showsKeys ? keyHint('←', '→') : nothing}
+    ${options(card, look, 'btn compact')}`
+}
 
 const options = (card: Card, { pick }: Look, classes: string) =>
   card.options.map(

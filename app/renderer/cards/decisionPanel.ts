@@ -14,7 +14,7 @@ import type { Card, Option } from './question'
 const STEPS: Record<string, number> = { ArrowDown: 1, ArrowRight: 1, ArrowUp: -1, ArrowLeft: -1 }
 
 type Dependencies = {
-  state: Pick<PageState, 'card' | 'draft'>
+  state: Pick<PageState, 'card' | 'draft' | 'noCredits'>
   sending: Pick<Sending, 'submit'>
 }
 
@@ -40,11 +40,10 @@ export const createDecisionPanel = ({ state, sending }: Dependencies) => {
   }
   effect(() => {
     const card = state.card.value
+    const look = { showsKeys: usesKeys.value, hasCredits: !state.noCredits.value, pick }
     decisionPanel.hidden = !card
     decisionPanel.classList.toggle('inline', Boolean(card?.isInline))
-    drawAround(decisionPanel, () =>
-      render(cardContent(card, { showsKeys: usesKeys.value, pick }), decisionPanel),
-    )
+    drawAround(decisionPanel, () => render(cardContent(card, look), decisionPanel))
   })
 
   const moveFocus = (step: number) => {

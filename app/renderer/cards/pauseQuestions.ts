@@ -68,6 +68,7 @@ export const stoppedQuestion = ({
     : 'Out of credits - add credits, then Continue'
   return {
     title: isOutOfCredits ? outOfCredits : 'Velmo stopped',
+    titleOnCredits: isOutOfCredits ? 'Credits added - press Continue' : undefined,
     isInline: true,
     options: [END_RUN, mainOption('Continue', true)],
     note: {
