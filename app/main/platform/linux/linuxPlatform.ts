@@ -57,6 +57,7 @@ export const createLinuxPlatform = (): Platform => {
   })
   const getMenu = menus.getApplicationMenu
   const menuScriptPath = built('menuScript.js')
+  const getUserDataPath = () => app.getPath('userData')
 
   const switches = givenSwitches(process.argv)
   const displays = createDisplaySessions({ switches, browserGone, screenChanged, giveUp })
@@ -69,10 +70,11 @@ export const createLinuxPlatform = (): Platform => {
     },
     menuScriptPath,
     getMenu,
+    getUserDataPath,
     focused,
   })
   const sites = createSites({
-    getUserDataPath: () => app.getPath('userData'),
+    getUserDataPath,
     switches: sharedSwitches(switches),
     guardScriptPath: built('siteGuard.js'),
     menuScriptPath,

@@ -19,6 +19,8 @@ type Dependencies = {
   pageHost: PageHost
   menuScriptPath: string
   getMenu: () => LinuxMenu | null
+  /** The file that keeps how large its letters are. */
+  zoomPath: string
   focused: () => void
   /** Told how many pixels of the screen each of the page's takes. */
   scaleKnown: (scale: number) => void
@@ -44,12 +46,13 @@ export const createBrowserWindow = ({
   pageHost,
   menuScriptPath,
   getMenu,
+  zoomPath,
   focused,
   scaleKnown,
 }: Dependencies): LinuxWindow => {
   const events = new EventEmitter()
   const pageEvents = new EventEmitter()
-  const zoom = createZoom()
+  const zoom = createZoom(zoomPath)
   const input = createInputBlock()
   const minimizing = createMinimizing({ getView: () => view })
   let life: 'open' | 'closing' | 'closed' = 'open'
