@@ -79,6 +79,8 @@ export const createComposer = ({ state, sending }: Dependencies) => {
     setDraft(state, state.openChatId.value, { ...state.draft.value, text: chatInput.value })
   })
   chatInput.addEventListener('paste', ({ clipboardData }) => {
+    // It would seem to be said of what comes now.
+    if (state.status.value === ONLY_TEXT) state.status.value = ''
     if (!clipboardData?.files.length) return
     const { value } = chatInput
     // What is copied with a file may be text as well, such as its path.
