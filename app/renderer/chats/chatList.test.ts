@@ -54,7 +54,11 @@ test('a chat goes only once the user has said so, and the next one opens', async
   await card.waitFor({ state: 'hidden' })
   expect(await titles()).toContain('Pictures of us')
 
+  // Whoever has hit the wrong row is asked about the next one.
+  await button('Delete chat: Letters').click()
+  await card.getByText('Delete "Letters"?').waitFor()
   await button('Delete chat: Pictures of us').click()
+  await card.getByText('Delete "Pictures of us"?').waitFor()
   await card.getByRole('button', { name: 'Delete chat' }).click()
   await expect.poll(titles).toEqual(['Newer', 'Invoices', 'Letters'])
   await expect.poll(() => title.textContent()).toBe('Newer')
