@@ -27,3 +27,10 @@ export const tellOnPage = (state: Pick<PageState, 'railView' | 'pageErrors'>, te
   if (view !== 'chats') setPageError(state, view, text)
   return view !== 'chats'
 }
+/** Says why something has not worked: on the page that covers the chat, or at the chat's foot. */
+export const tellFailure = (
+  state: Pick<PageState, 'railView' | 'pageErrors' | 'status'>,
+  text: string,
+) => {
+  if (!tellOnPage(state, text)) state.status.value = text
+}
