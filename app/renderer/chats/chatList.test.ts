@@ -1,5 +1,6 @@
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
+import { findBarriers } from '../../testing/page/findBarriers'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { storeChat } from '../../testing/page/storeChat'
 
@@ -124,4 +125,17 @@ test('a new chat that is begun by key ends the writing of a name, and gets the n
   await expect.poll(focused).toBe('Message')
   await type('Buy')
   await expect.poll(() => page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Buy')
+})
+
+test('why a name could not be saved can be read whole, also in the smallest window', async () => {
+  const error = "The disk is full, so this couldn't be saved. Free some space and try again."
+  shell.pages.handle(IPC.Conversations.Rename, () => {
+    throw new Error(error)
+  })
+  await button('Rename chat: Renamed').focus()
+  await press('Return')
+  await type('Other')
+  await press('Return')
+  await page.getByText(error).waitFor()
+  expect(await findBarriers(page)).toEqual([])
 })

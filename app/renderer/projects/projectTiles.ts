@@ -32,6 +32,7 @@ export const projectTiles = (projects: ProjectsView, open: Open) => {
     const { id, label, tasks } = project
     const isCurrent = id === projects.currentProjectId
     const pills = projectPills(project, isCurrent)
+    const meta = TILE_META[kind](project)
     const preview = kind === 'public' ? [] : tasks.slice(0, PREVIEW_TASKS).map(({ name }) => name)
     return html`
       <button
@@ -44,7 +45,7 @@ export const projectTiles = (projects: ProjectsView, open: Open) => {
         <span class="lines">
           <span class="strong truncate" title=${label}>${label}</span>
           ${pills.length > 0 ? html`<span class="pills">${pills.map(pill)}</span>` : nothing}
-          <span class="small muted truncate">${TILE_META[kind](project)}</span>
+          <span class="small muted truncate" title=${meta}>${meta}</span>
           ${preview.length > 0 ? html`<span class="small muted truncate" title=${preview.join(', ')}>${textList(preview)}</span>` : nothing}
         </span>
       </button>`

@@ -44,8 +44,8 @@ export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
 }
 
 /**
- * Finds controls that nobody can reach, hints that nobody can read whole, and text that scrolls sideways, as only code
- * and tables may. It runs in the page.
+ * Finds controls and errors that nobody can reach, hints and lines that nobody can read whole, and text that scrolls
+ * sideways, as only code and tables may. It runs in the page.
  */
 const findCutOff = () => {
   const isCutOff = (control: Element) => {
@@ -63,6 +63,11 @@ const findCutOff = () => {
   }
   const scrollsSideways = (place: Element) =>
     place.scrollWidth > place.clientWidth && getComputedStyle(place).overflowX === 'auto'
+  /** A line of a fixed height lets further ones hang out, which its surroundings may cut off. */
+  const hangsOut = ({ scrollHeight, clientHeight }: Element) => scrollHeight > clientHeight + 1
+  /** What is cut off at the end of its line has to stand whole in a tooltip. */
+  const hidesEnd = (line: Element) =>
+    line.scrollWidth > line.clientWidth && line.closest('[title]') === null
   const context = document.createElement('canvas').getContext('2d')
   /** Where a field has no room for what it says while it is empty, its tooltip has to say that. */
   const hidesHint = (field: Element) => {
@@ -79,7 +84,9 @@ const findCutOff = () => {
       .map((element) => (element.cloneNode() as Element).outerHTML)
 
   return [
-    ...find('button, input, select, textarea', isCutOff),
+    ...find('button, input, select, textarea, [role="alert"]', isCutOff),
+    ...find('[role="status"]:not(.only-read)', hangsOut),
+    ...find('.truncate', hidesEnd),
     ...find('input[placeholder]', hidesHint),
     ...find(':not(pre, .wide, textarea)', scrollsSideways),
   ]
