@@ -19,6 +19,7 @@ const button = (name: string | RegExp) => list.getByRole('button', { name })
 const titles = () => list.locator('.truncate').allTextContents()
 const tellOfNews = () => shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
 const focused = () => page.evaluate(() => document.activeElement?.ariaLabel)
+const focusedText = () => page.evaluate(() => document.activeElement?.textContent?.trim())
 
 test('a chat is renamed by key, and every list repaint leaves the name that is being written', async () => {
   await button('Rename chat: Photos').focus()
@@ -86,7 +87,10 @@ test('while Velmo works the chats wait, and a question is declined by leaving', 
 test('in a long list, too, a chat that comes leaves the name that is being written', async () => {
   for (let at = 0; at < 50; at++) await storeChat(storage, `Old ${at}`, ['Hello'])
   tellOfNews()
-  await button(/older chats/).click()
+  // By key, one goes on to the first of them.
+  await button(/older chats/).focus()
+  await press('Return')
+  await expect.poll(focusedText).toMatch(/^Old 39\s/)
   // The last row of a part begins the next one as soon as another chat comes.
   await button('Rename chat: Old 0').focus()
   await press('Return')
