@@ -28,19 +28,33 @@ const stepOf = (id: string, status: PlanStep['status'], lines: number) =>
     })),
   })
 
-test('in the smallest window a question can be read under a running plan', async () => {
+const choices = [1, 2, 3, 4].map(
+  (day) => `The invoice of ${day} December for the hosting of the shop, number 104${day}`,
+)
+test.each([
+  {
+    question: 'with much to read',
+    asks: { actions: Array.from({ length: 20 }, (_, x) => ({ type: 'clickAt', x, y: 0 })) },
+    leastHeight: 100,
+  },
+  {
+    question: 'with many answers',
+    asks: { actions: [], userActionRequest: { action: 'Which one should Lena get?', choices } },
+    leastHeight: 40,
+  },
+])('in the smallest window a question $question can be read under a running plan', async (row) => {
   const answer = await begin('Send it')
   const long = { ...running, runId: 'long', steps: [stepOf('step_1', 'active', 30)] }
   await storage.saveConversationPlan({ conversationId: chat.id, plan: long })
   // The window does not get smaller than its least size.
   await desktop.ask('xdotool', 'getactivewindow', 'windowsize', '1', '1')
   await page.waitForFunction(() => innerWidth === 800)
-  const actions = Array.from({ length: 20 }, (_, x) => ({ type: 'clickAt', x, y: 0 }))
-  answer({ ok: true, kind: 'needsApproval', actions })
+  answer({ ok: true, kind: 'needsApproval', ...row.asks })
 
   const text = card.locator('.decision-text')
   await planPanel.waitFor()
-  await expect.poll(async () => (await text.boundingBox())?.height).toBeGreaterThan(100)
+  const height = async () => (await text.boundingBox())?.height
+  await expect.poll(height).toBeGreaterThan(row.leastHeight)
   for (const option of await card.getByRole('button').all()) {
     expect(await isInView(option, card)).toBe(true)
   }
