@@ -201,6 +201,18 @@ test('in a narrow window, chats under a pointer that rests cover nothing that is
   await field.press('a')
   await expect.poll(isOnTop).toBe(false)
   await field.press('Backspace')
+
+  // Nor do they cover what was chosen there.
+  await page.locator('#railNav').hover()
+  await page.getByRole('listitem').last().hover()
+  expect(await isOnTop()).toBe(true)
+  await page
+    .getByRole('button', { name: /^Delete chat/ })
+    .last()
+    .click()
+  await page.getByRole('dialog').getByText('removed for good').waitFor()
+  await expect.poll(isOnTop).toBe(false)
+  await page.getByRole('button', { name: 'Keep it' }).click()
   await session.detach()
 })
 
