@@ -225,9 +225,13 @@ test.each([
   expect(requests.map(({ body }) => option in body)).toEqual([true, false, false])
 })
 
-test('what a model has thought before its answer is no part of that', async () => {
-  const answer = '{"found":"<think>"}'
-  const { ask } = await start(() => `<think>\nI could say {"found":false}.\n</think>\n\n${answer}`)
+test.each([
+  '<think>\nI could say {"found":false}.\n</think>\n\n',
+  'Or {"found":false}?\n</think>\n',
+  '',
+])('what a model has thought before its answer is no part of that: %j', async (thoughts) => {
+  const answer = '{"found":"<think></think>"}'
+  const { ask } = await start(() => thoughts + answer)
   expect(await ask('openai')).toBe(answer)
 })
 

@@ -101,8 +101,11 @@ export const readChatCompletion = (json: unknown) => {
   if (end && UNFINISHED.includes(end)) throw unfinishedError({ code: end })
   return { text: content?.replace(THOUGHTS, '') ?? null, toolCalls }
 }
-/** Many models that run on the user's own computer write down what they think before the answer. */
-const THOUGHTS = /^\s*<think>.*?<\/think>\s*/s
+/**
+ * Many models that run on the user's own computer write down what they think before the answer. Some of them are asked
+ * with the first of the two marks, and write only the last. Within JSON it is a part of the answer.
+ */
+const THOUGHTS = /^(?!\s*\{).*?<\/think>\s*/s
 /** Other services have words of their own for a reply that is finished. */
 const UNFINISHED = ['length', 'content_filter']
 const ToolCallSchema = z.object({
