@@ -130,6 +130,16 @@ test.each([
   expect(await sendHttp(request(url))).toMatchObject({ text: 'Müller' })
 })
 
+test.each([
+  '<?xml version="1.0" encoding="ISO-8859-1"?><name>Müller</name>',
+  '<html><meta charset=windows-1252><p>Müller',
+])('names arrive whole from a document that tells its character set: %s', async (document) => {
+  const headers = { 'content-type': 'text/xml' }
+  const bytes = Buffer.from(document, 'latin1')
+  const url = await serve((_, response) => response.writeHead(200, headers).end(bytes))
+  expect(await sendHttp(request(url))).toMatchObject({ text: document })
+})
+
 test('of a picture a model reads that it is one', async () => {
   const url = await serve((_, response) => {
     response.setHeader('content-type', 'image/png').end(Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 0]))

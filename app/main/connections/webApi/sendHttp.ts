@@ -110,10 +110,13 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
   return { text: isData ? `[${mediaType}]` : text, bytes }
 }
 
-/** Older services write in other character sets than UTF-8, and say so. Some say so and write in UTF-8. */
+/**
+ * Older services write in other character sets than UTF-8, and say so, some only in the document itself. Some say so and
+ * write in UTF-8.
+ */
 const decode = (bytes: Buffer, mediaType: string) => {
   const text = new TextDecoder().decode(bytes)
-  const [, charset] = /charset="?([\w-]+)/i.exec(mediaType) ?? []
+  const [, charset] = CHARSET.exec(mediaType) ?? CHARSET.exec(text.slice(0, HEAD_CHARS)) ?? []
   if (charset === undefined || !/[\0\uFFFD]/.test(text)) return text
   try {
     return new TextDecoder(charset).decode(bytes)
@@ -121,3 +124,6 @@ const decode = (bytes: Buffer, mediaType: string) => {
     return text
   }
 }
+const CHARSET = /(?:charset|encoding)=["']?([\w-]+)/i
+/** Where a document has to say it by then. */
+const HEAD_CHARS = 1024
