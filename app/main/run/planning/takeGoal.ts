@@ -3,7 +3,7 @@ import { type PlanningResult, readableWords } from '../../planner/answerGoal'
 import type { PlanNotes } from '../../planner/planNotes'
 import { countSteps } from '../../planner/planSteps'
 import type { Run } from '../../runParts/run'
-import { chatEntry } from '../../state/memory/conversationMemory'
+import { chatEntry, unansweredEntry } from '../../state/memory/conversationMemory'
 import { looksLikeSecret } from '../../state/secretPatterns'
 import type { RunApproved } from '../approvedPlan'
 import type { createLeaveRun } from '../pausedCard'
@@ -26,7 +26,7 @@ export const createTakeGoal =
     const { runId, goal, planned, outOfCredits } = await planGoal(run, request, withPlanNotes)
 
     if (!planned) {
-      await chat.remember(chatEntry(goal, outOfCredits ? WITHOUT_CREDITS : STOPPED))
+      await chat.remember(unansweredEntry(goal, outOfCredits ? WITHOUT_CREDITS : STOPPED))
       return { ok: true, ...pausedPlanning(request, goal), ...(outOfCredits && { outOfCredits }) }
     }
     if (!planned.ok) {

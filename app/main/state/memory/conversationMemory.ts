@@ -1,6 +1,7 @@
 import { withoutHidden } from '../../../shared/hiddenCharacters'
 import { joinGiven } from '../../../shared/joinGiven'
 import { lookUp } from '../../../shared/lookUp'
+import { beginningOf } from '../../../shared/oneLine'
 import type {
   ChatEntry,
   Conversation,
@@ -92,6 +93,13 @@ export const chatEntry = (user: string, assistant: string): ChatEntry => ({
   user,
   assistant,
 })
+
+/**
+ * The same for words that nobody has answered, such as a whole log that was pasted. They may be too many for any model,
+ * which would then refuse all that is written after them.
+ */
+export const unansweredEntry = (user: string, why: string) =>
+  chatEntry(beginningOf(user, HISTORY_CHAR_BUDGET), why)
 
 /** The summary of a run for which no model wrote one. */
 export const stepRundown = ({ steps }: { steps: Pick<PlanStep, 'title' | 'status'>[] }) =>
