@@ -74,6 +74,10 @@ const REPLIED = { kind: 'api', status: 200 } as const
 export const isReplyLost = (error: unknown) =>
   isModelError(error) && error.kind === 'api' && error.isReplyLost === true
 
+/** The reply was too long. One that came empty has no such reason. */
+export const isReplyCutOff = (error: unknown) =>
+  isModelError(error) && error.kind === 'api' && error.isReplyLost === true && error.code !== null
+
 /** The model's own words where it refused. */
 export const refusalOf = (error: unknown) =>
   isModelError(error) && error.kind === 'api' ? error.refusal : null

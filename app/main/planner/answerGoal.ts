@@ -72,7 +72,11 @@ export const answerGoal = async (run: Run, wanted: Goal): Promise<PlanningResult
     usageSink: warehouse.usage,
     runId: warehouse.id,
   })
-  if (!answer.ok) return { ok: false, raw: answer.raw }
+  if (!answer.ok) {
+    // Its user can ask for less at once.
+    if (answer.cutOff) throw answer.cutOff
+    return { ok: false, raw: answer.raw }
+  }
   const out = answer.data
   // The fact comes before all else: it was asked for apart from the plan, which may yet be declined.
   const doubtful =

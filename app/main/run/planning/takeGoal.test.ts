@@ -107,6 +107,15 @@ test.each<Case>([
   expect(agent.told).toHaveBeenCalledWith('overlay', 'idle')
 })
 
+test('who asks for more at once than a model can answer is told so', async () => {
+  const answer = { text: '{"kind":"reply","assistant_message":"Once upon', isCutOff: true }
+  const agent = await startAgent({ message: answer, plan: answer })
+  expect(await agent.step({ userText: 'Translate my book' })).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/cut off .* ask for less/),
+  })
+})
+
 test('what is planned can be added to and stopped, and planned again with a note', async () => {
   const agent = await startAgent({
     plan: [
