@@ -34,7 +34,7 @@ const isEventStream = ({ headers }: Response) =>
   /text\/event-stream/i.test(headers.get('content-type') ?? '')
 
 /** With these, a server may mean that it does not know the session. */
-const DOUBTFUL = [400, 404]
+const DOUBTFUL = [400, 401, 404]
 /** Enough for a sentence. A server may go on for as long as it likes. */
 const MAX_REFUSAL_BYTES = 10_000
 

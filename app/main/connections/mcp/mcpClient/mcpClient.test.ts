@@ -107,6 +107,7 @@ test('a stream is left as soon as it has the answer', async () => {
 test.each([
   [404, ''],
   [400, 'Bad Request: No valid session ID provided'],
+  [401, 'Unauthorized: Session not found'],
   [400, '{"id":null,"error":{"code":-32000,"message":"Bad Request: Server not initialized"}}'],
 ])('after HTTP %i "%s", calls open the next session together', async (status, refusal) => {
   const { url, received } = await startServer({
