@@ -5,6 +5,7 @@ test.each([
   { text: '{"a":1}', found: { a: 1 } },
   { text: '[{"a":1}]', found: [{ a: 1 }] },
   { text: 'Here: {"a":{"b":"}"}} Done.', found: { a: { b: '}' } } },
+  { text: 'Sure:\n{\n"a":"Hi,\n\n\tyou \\"all\\""}', found: { a: 'Hi,\n\n\tyou "all"' } },
   { text: 'First {"a":1}, then {"a":2}', found: null },
   { text: '} and {', found: null },
   { text: 'null', found: null },

@@ -13,6 +13,15 @@ export const stripNulls = (value: unknown): unknown => {
 }
 
 const parseObject = (text: string) => {
-  const value = parseAnswer(text)
+  const value = parseAnswer(text) ?? parseAnswer(withEscapedBreaks(text))
   return typeof value === 'object' ? value : null
+}
+
+/** Many models write letters and the like with real line breaks in the text, which JSON does not allow. */
+const withEscapedBreaks = (json: string) => {
+  let isInText = false
+  return json.replace(/\\.|["\n\r\t]/gs, (sign) => {
+    if (sign === '"') isInText = !isInText
+    return isInText && /\s/.test(sign) ? JSON.stringify(sign).slice(1, -1) : sign
+  })
 }
