@@ -38,6 +38,15 @@ test.each([
   expect((await vault.list(owner)).map((entry) => entry.name)).toEqual([name, 'vpn'])
 })
 
+test('a model finds a login by its name as it reads, and each by its own', async () => {
+  const { folder } = await createVaultFile()
+  const vault = openVault(folder)
+  const names = ['Mom’s shop – old', 'Zoe\u0308', "Ann's", 'Ann’s']
+  for (const name of names) await vault.save(owner, { name, secret: 'x' })
+  const found = ["Mom's shop - old", 'Zoë', "Ann's", 'Ann’s'].map((name) => vault.find(owner, name))
+  expect((await Promise.all(found)).map((login) => login?.name)).toEqual(names)
+})
+
 test('names are unique over all kinds, but only logins are found by theirs', async () => {
   const { folder, readText } = await createVaultFile()
   const vault = openVault(folder)

@@ -5,6 +5,7 @@ import { newRecordId } from '../recordId'
 import { createApiKeys } from './apiKeys'
 import {
   findLogin,
+  findLoginAsRead,
   isLogin,
   publicEntry,
   type StoredCredential,
@@ -33,7 +34,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     (await file.read(owner)).filter(isLogin).map(publicEntry)
   /** Answers a login with the windows that its user has allowed, and none that somebody has written into the file. */
   const find = async (owner: string, name: string) => {
-    const login = findLogin(await file.read(owner), name)
+    const login = findLoginAsRead(await file.read(owner), name)
     if (!login) return null
     const isSealed = (pin: StoredPin) => seals.fits(pin.seal, pinText(owner, login.id, pin))
     return publicEntry({ ...login, pins: login.pins.filter(isSealed) })

@@ -10,7 +10,8 @@ const dropbox = { name: 'Files', site: 'https://www.dropbox.com/login' }
 const vpnAtWork = { name: 'VPN at work', site: '' }
 /** Its site was left out. */
 const odd = { name: 'c++ (.*)' }
-const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd]
+const shop = { name: 'Mom’s shop', site: '' }
+const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd, shop]
 
 test.each([
   ['HomeBank', homebank],
@@ -31,6 +32,7 @@ test.each([
   ['the form on x.com', twitter],
   ['netflix.com', null],
   ['Dropbox', dropbox],
+  ["the login for Mom's shop", shop],
   ['Box', null],
   ['vpn at work', vpnAtWork],
   ['Spotify', null],

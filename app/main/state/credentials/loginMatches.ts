@@ -1,3 +1,4 @@
+import { asRead } from '../../../shared/asRead'
 import type { Credential } from '../../../shared/records/credential'
 import { nameKey } from '../../../shared/sameName'
 
@@ -8,13 +9,16 @@ type Login = Pick<Credential, 'name'> & Partial<Pick<Credential, 'site'>>
 
 /** The login that a model means when it asks the user to sign in to a service, or null. */
 export const findForService = <Entry extends Login>(entries: Entry[], service?: string | null) => {
-  const text = nameKey(service)
+  const text = keyAsRead(service)
   if (!text) return null
   // "GitHub work" is not the login "GitHub", though its name holds that.
-  const called = entries.find(({ name }) => nameKey(name) === text)
-  const isMeant = ({ name, site }: Login) => isMentioned(nameKey(name), text) || isAt(site, text)
+  const called = entries.find(({ name }) => keyAsRead(name) === text)
+  const isMeant = ({ name, site }: Login) => isMentioned(keyAsRead(name), text) || isAt(site, text)
   return called ?? entries.find(isMeant) ?? null
 }
+
+/** Models write names as they read on the screen. */
+const keyAsRead = (name?: string | null) => nameKey(asRead(name ?? ''))
 
 const isMentioned = (name: string, text: string) =>
   name.length >= MIN_MENTIONED_NAME_CHARS && hasWord(text, name)
