@@ -14,3 +14,19 @@ test.each([withoutHidden, withoutTags, showHidden])(
     expect(change(`${england}${tags('pay')}`)).not.toContain(tags('pay'))
   },
 )
+
+test.each([
+  ['words of Khmer', 'ភាសា\u200Bខ្មែរ'],
+  ['a Mongolian word', 'ᠮᠣᠩᠭᠣᠯ\u180Eᠠ'],
+  ['a Japanese name', '葛\u{E0100}城'],
+])('%s keep the signs that belong to them, and no others', (_, words) => {
+  expect(withoutHidden(`${words}\u200B\u200B, a\u200Bb\u{E0100}`)).toBe(
+    `${withoutHidden(`${words}\u200B`)}, ab`,
+  )
+  expect(withoutHidden(words)).toBe(words)
+  expect(showHidden(words)).toContain('‹U+')
+})
+
+test('letters hidden in variants of Chinese characters are taken out', () => {
+  expect(withoutHidden('葛\u{E0138}城\u{E0159}')).toBe('葛城')
+})
