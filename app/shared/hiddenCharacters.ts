@@ -35,8 +35,7 @@ const HIDDEN_IN_WORDS = signsBut([...FLAGS, ...PARTS_OF_WORDS], HIDDEN)
 const HIDDEN_ANYWHERE = signsBut(FLAGS, HIDDEN)
 const TAG = signsBut(FLAGS, /[\u{E0000}-\u{E007F}]/u)
 
-export const withoutHidden = (text?: string | null) =>
-  (text ?? '').replace(HIDDEN_IN_WORDS, '$1')
+export const withoutHidden = (text?: string | null) => (text ?? '').replace(HIDDEN_IN_WORDS, '$1')
 
 /** Takes them out of all texts in a value that came as JSON. */
 export const withoutHiddenTexts = <Value>(value: Value): Value =>

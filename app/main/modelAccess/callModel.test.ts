@@ -235,6 +235,12 @@ test.each([
   expect(await ask('openai')).toBe(answer)
 })
 
+test('a model can speak of the marks for its thoughts', async () => {
+  const answer = 'The mark </think> ends them.'
+  const { ask } = await start(() => answer)
+  expect(await ask('openai')).toBe(answer)
+})
+
 test.each([
   { what: 'the answer', answer: 'A button', raw: 'A button' },
   { what: 'no answer with a password', answer: 'The password is x1', raw: undefined },
