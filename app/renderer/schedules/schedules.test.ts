@@ -91,7 +91,10 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
     await editor.getByText(day, { exact: true }).setChecked(day === 'Sun')
   }
   await editor.getByText(/^Weekly on Sunday at/).waitFor()
+  const day = page.getByRole('checkbox', { name: 'Mon' })
+  await day.press('Enter')
   expect(await findBarriers(page)).toEqual([])
+  expect(asked('POST /api/tasks')).toBe(0)
   // The task is made before this fails, and has then taken its own name.
   service.disturb('POST /api/scheduled-tasks', { status: 500 })
   await button('Schedule').last().click()
@@ -99,7 +102,6 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   const answerLate = service.disturb('POST /api/scheduled-tasks', 'late')
   await button('Schedule').last().click()
   // What is changed by then would not be saved.
-  const day = page.getByRole('checkbox', { name: 'Mon' })
   await expect.poll(() => day.evaluate((one) => one.closest('[inert]') !== null)).toBe(true)
   answerLate()
   await editor.waitFor({ state: 'hidden' })

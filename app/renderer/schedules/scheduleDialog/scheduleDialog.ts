@@ -127,6 +127,11 @@ export const createScheduleDialog = ({
     event.preventDefault()
     void save()
   })
+  scheduleForm.addEventListener('keydown', (event) => {
+    const isOnBox = event.target instanceof HTMLInputElement && event.target.type === 'checkbox'
+    // Enter on a day, which looks like a button, would save the schedule without that day.
+    if (isOnBox && event.key === 'Enter') event.preventDefault()
+  })
   scheduleActiveToggle.addEventListener('change', () => void switchHere())
   scheduleCloseBtn.addEventListener('click', () => scheduleDialog.close())
   onClosed(scheduleDialog, () => {
