@@ -19,6 +19,7 @@ import { createCover } from './keyboard/cover'
 import { ignoreRestingPointer } from './keyboard/ignoreRestingPointer'
 import { keepCaret } from './keyboard/keepCaret'
 import { createKeyboard } from './keyboard/keyboard'
+import { separateDialogs } from './keyboard/ownHistory'
 import { watchWriting } from './keyboard/watchWriting'
 import { writeFromAnywhere } from './keyboard/writeFromAnywhere'
 import { createAskInVisit } from './mainProcess/askInVisit'
@@ -100,6 +101,7 @@ createSyncRow({ state, invoke })
 followProjectSkills({ state, invoke })
 createSchedulePage({ state, projectActs, taskActs, scheduleActs, writing, invoke })
 keepCaret()
+separateDialogs()
 ignoreRestingPointer()
 createKeyboard({ state })
 writeFromAnywhere()

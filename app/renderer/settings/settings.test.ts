@@ -206,6 +206,10 @@ test('what was typed and left is saved by no later Save, and is not the model in
   await openMemory()
   expect(await newFact.inputValue()).toBe('')
   expect(await dialog.getByRole('alert').isVisible()).toBe(false)
+  await newFact.click()
+  // By now the user may be another one.
+  await press('ctrl+z', 'ctrl+shift+z', 't')
+  await expect.poll(() => newFact.inputValue()).toBe('t')
   await press('Escape')
   await isClosed()
 

@@ -1,9 +1,9 @@
 /**
- * Refuses an Undo or Redo that could only bring back what was written in a field for another chat, maybe by another
- * user: the browser keeps one history for all that was ever typed there.
+ * Refuses an Undo or Redo that could only bring back what a field held for something else, such as another chat, and
+ * maybe of another user: the browser keeps one history for all that was ever typed there.
  */
-export const createOwnHistory = (field: HTMLTextAreaElement) => {
-  /** What Undo may still lead to in this chat, and last what the field holds now. */
+export const createOwnHistory = (field: HTMLElement & { value: string }) => {
+  /** What Undo may still lead to, and last what the field holds now. */
   let hashes: number[] = []
   let isUnwritten = true
 
@@ -31,13 +31,24 @@ export const createOwnHistory = (field: HTMLTextAreaElement) => {
     if (at !== -1) hashes.length = at + 1
   })
   return {
-    /** To be called when the field is for another chat. */
+    /** To be called when the field is for something else. */
     begin,
     /** To be called when the program has changed the text, such as to the draft of the chat that has opened. */
     followProgram: () => {
       if (isUnwritten) begin()
       else hashes.push(hashOf(field.value))
     },
+  }
+}
+
+/** Has the fields of each dialog begin anew with it. What was typed there before may be another user's. */
+export const separateDialogs = () => {
+  for (const dialog of document.querySelectorAll('dialog')) {
+    const fields = dialog.querySelectorAll<HTMLInputElement>('input, textarea')
+    const histories = [...fields].map(createOwnHistory)
+    dialog.addEventListener('beforetoggle', () => {
+      for (const history of histories) history.begin()
+    })
   }
 }
 
