@@ -3,6 +3,7 @@ import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { hasKeyboard } from '../../testing/page/hasKeyboard'
+import { isInView } from '../../testing/page/isInView'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startSignedInPage } from '../../testing/page/startSignedInPage'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
@@ -12,6 +13,10 @@ const { service, account, desktop, stores, shell, projects, open, nextStep, end 
 afterAll(end)
 const bob = service.accounts.create('bob@velmo.test')
 const club = service.projects.create(bob, 'Club', { roles: { [account.email]: 'EDIT' } })
+// The task that the tests use is the last of a long list.
+for (let at = 0; at < 30; at++) {
+  service.items.save('task', club, { task_name: `task ${at}`, task_instructions: 'Do it.' })
+}
 // Web forms send such line ends.
 const instructions = 'Open the bank.\r\n\r\nSave the statements.'
 const statements = { task_name: 'statements', task_instructions: instructions }
@@ -101,8 +106,11 @@ test('a task that somebody shared makes its project the current one', async () =
 
   // Nothing leaves a chat in which Velmo works.
   await button('Tasks').click()
-  const isTold = (when: string) =>
-    page.getByRole('alert').getByText(`Finish or stop the current run ${when}.`).waitFor()
+  const isTold = async (when: string) => {
+    const error = page.getByRole('alert').getByText(`Finish or stop the current run ${when}.`)
+    await error.waitFor()
+    expect(await isInView(error, page.locator('#tasksPage'))).toBe(true)
+  }
   await picker.selectOption('No project')
   await isTold('before changing project')
   expect(await picker.locator(':checked').textContent()).toBe('Club')
