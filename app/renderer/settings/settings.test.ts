@@ -4,6 +4,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
+import { isInView } from '../../testing/page/isInView'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
@@ -189,6 +190,18 @@ test.each([
   expect(facts.some(({ text }) => text === row.text)).toBe(row.isSaved)
   if (row.isSaved) return
   await press('Escape')
+  await isClosed()
+})
+
+test('with large letters, what is missing in a form is said where its user sees it', async () => {
+  await press(...Array(5).fill('ctrl+plus'))
+  await openSettings()
+  await tab('Credentials').press('Enter')
+  await dialog.getByRole('textbox', { name: 'Name', exact: true }).press('Enter')
+  const refusal = dialog.getByText('A name is required.')
+  await refusal.waitFor()
+  expect(await isInView(refusal, page.getByRole('tabpanel'))).toBe(true)
+  await press('ctrl+0', 'Escape')
   await isClosed()
 })
 
