@@ -114,8 +114,17 @@ export const workButton = (
 
 /** The error at the end of a card, which may be long. Each new card brings its error into view. */
 export const errorLine = (error: string) =>
-  error ? keyed(error, html`<p class="alert" role="alert" ${ref(showSoon)}>${error}</p>`) : nothing
+  error ? keyed(error, html`<p class="alert" role="alert" ${ref(showError)}>${error}</p>`) : nothing
+
+/** What came of a trial. It comes into view, since it stands below the button. */
+export const trialLine = (tried: string) => {
+  const text = tried ? keyed(tried, html`<span ${ref(showTrial)}>${tried}</span>`) : nothing
+  return html`<p class="small" role="status">${text}</p>`
+}
 
 const showSoon = (line?: Element) => {
   if (line) requestAnimationFrame(() => line.scrollIntoView({ block: 'nearest' }))
 }
+// With one function for both, each would come into view anew with every letter that is typed on the card.
+const showError = (line?: Element) => showSoon(line)
+const showTrial = (line?: Element) => showSoon(line)

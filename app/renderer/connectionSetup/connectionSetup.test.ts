@@ -8,6 +8,7 @@ import { installOpener } from '../../testing/desktop/opener'
 import { startOpenServer } from '../../testing/mcp/startOpenServer'
 import { signInAsAnn, startProtectedServer } from '../../testing/mcp/startProtectedServer'
 import { findBarriers } from '../../testing/page/findBarriers'
+import { isInView } from '../../testing/page/isInView'
 import { startSignedInPage } from '../../testing/page/startSignedInPage'
 import { takesPresses } from '../../testing/page/takesPresses'
 import { serve } from '../../testing/servers/serve'
@@ -76,8 +77,10 @@ test('an API is connected with the keyboard, and its key goes where the card say
   await card.getByLabel('Your key').focus()
   await type('marked-key')
   expect(await findBarriers(page)).toEqual([])
+  await button('Try it').evaluate((element) => element.scrollIntoView({ block: 'end' }))
   await button('Try it').press('Enter')
-  await card.getByText('It works: getInventory answered 200.').waitFor()
+  const outcome = card.getByText('It works: getInventory answered 200.')
+  await expect.poll(() => isInView(outcome, page.locator('#decisionText'))).toBe(true)
   await card.getByRole('checkbox', { name: 'Add a new pet' }).press('Space')
   await button('Save').focus()
   await press('Return')

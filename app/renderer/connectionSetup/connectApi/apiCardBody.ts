@@ -10,6 +10,7 @@ import {
   buildConnectorTargetSelect,
   errorLine,
   textField,
+  trialLine,
   whenToUseField,
   workButton,
 } from '../cardFields'
@@ -60,7 +61,7 @@ export const buildApiCardBody = (card: ApiCard, acts: Acts) => {
         <span class="grow"></span>
         ${buildConnectorTargetSelect(acts.targets, card.target, (target) => change({ target }))}
       </div>
-      <p class="small" role="status">${card.tried}</p>
+      ${trialLine(card.tried)}
       ${correctionRow(card, acts)}
       <details ?open=${card.isDescribing} @toggle=${noteDescribing}>
         <summary>Name, description and address</summary>
