@@ -3,6 +3,7 @@ import { join } from 'node:path'
 import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
+import { notesDraft } from '../../testing/openConnectors'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
 import { reachWithTab } from '../../testing/page/reachWithTab'
@@ -10,7 +11,7 @@ import { startMainPage } from '../../testing/page/startMainPage'
 import { actUntil, waitUntil } from '../../testing/waitUntil'
 import { withResolvers } from '../../testing/withResolvers'
 
-const { desktop, stores, shell, open, nextStep, end } = await startMainPage()
+const { desktop, stores, shell, connectors, open, nextStep, end } = await startMainPage()
 afterAll(end)
 const { settings } = stores
 await settings.setAll({ provider: 'openai' })
@@ -193,14 +194,24 @@ test.each([
   await isClosed()
 })
 
-test('with large letters, what is missing in a form is said where its user sees it', async () => {
+test('with large letters, what came of a press is said where its user sees it', async () => {
+  for (const mcp_server_name of ['Diary', 'Letters', 'Notes']) {
+    const draft = { ...notesDraft, mcp_server_name }
+    await connectors.savePersonalMcp(stores.conversationOwner(), draft, {})
+  }
   await press(...Array(5).fill('ctrl+plus'))
   await openSettings()
   await tab('Credentials').press('Enter')
   await dialog.getByRole('textbox', { name: 'Name', exact: true }).press('Enter')
-  const refusal = dialog.getByText('A name is required.')
-  await refusal.waitFor()
-  expect(await isInView(refusal, page.getByRole('tabpanel'))).toBe(true)
+  const isSeen = (text: string) =>
+    expect.poll(() => isInView(dialog.getByText(text), page.getByRole('tabpanel'))).toBe(true)
+  await isSeen('A name is required.')
+  await tab('Connections').press('Enter')
+  const notes = dialog.getByRole('group', { name: 'Notes' })
+  await notes.getByRole('button', { name: 'Try it' }).focus()
+  await notes.evaluate((row) => row.scrollIntoView({ block: 'end' }))
+  await press('Return')
+  await isSeen('Sign in first.')
   await press('ctrl+0', 'Escape')
   await isClosed()
 })

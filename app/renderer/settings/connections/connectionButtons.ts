@@ -23,7 +23,12 @@ export const connectionButtons = (
   const { key, waitsFor } = acts.heldBy(connection)
   const isSigningIn = waitsFor.includes('signIn')
 
-  const press = (act: Act) => (event: Event) => actHere(event, () => act(connection))
+  const press = (act: Act) => async (event: Event) => {
+    const row = (event.currentTarget as Element).closest('.row')
+    await actHere(event, () => act(connection))
+    // What came of it stands below the buttons.
+    row?.querySelector('[role="status"]')?.scrollIntoView({ block: 'nearest' })
+  }
   const button = (label: string, onClick: (event: Event) => unknown, isLocked = false) => html`
     <button type="button" class="btn compact" ?disabled=${isLocked} @click=${onClick}>
       ${label}
