@@ -65,3 +65,17 @@ test('with another provider the open chat stays, and what is read in it', async 
   await settle()
   expect([state.openChat.value?.id, asked]).toEqual(['conv_1', ['list of ']])
 })
+
+test('without the lock, nothing is left of an account that has gone', async () => {
+  const { state, asked, signOut, choose, isWaiting } = start()
+  state.openChat.value = { id: 'conv_1', owner: 'ann' } as Conversation
+  choose('openai')
+  state.isSettingsOpen.value = true
+  signOut()
+  await settle()
+  expect([isWaiting(), asked]).toEqual([true, []])
+  // What is typed there would go into the next chat.
+  state.isSettingsOpen.value = false
+  await settle()
+  expect([isWaiting(), state.openChat.value, asked]).toEqual([false, null, ['newest chat of ']])
+})

@@ -102,10 +102,12 @@ const start = ({ below, pick }: Random) => {
       const id = pick(state.chats.value)?.id
       if (id && (await readyToLeaveChat(state))) await pageChats.openConversation(id)
     },
+    useOwnKey: () => choose('openai'),
     signOut,
     signInAs: () => signIn(pick(PEOPLE)),
     wait: () => tick(),
   }
+  const free = Object.keys(acts).filter((name) => name !== 'useOwnKey')
   signIn('ann')
   choose('velmolink')
 
@@ -119,14 +121,14 @@ const start = ({ below, pick }: Random) => {
       ...signals.map(({ value }) => value),
     ])
   }
+  /** Behind the lock nobody sees anything, nor can do anything but sign in, or use a key of their own. */
+  const isLocked = () => provider === 'velmolink' && !person
   return {
     refused,
-    shown,
+    shown: () => (isLocked() ? '' : shown()),
     person: () => person,
     act: () => {
-      // Behind the lock nobody can do anything but sign in.
-      const isLocked = provider === 'velmolink' && !person
-      const name = !isLocked ? pick(Object.keys(acts)) : pick(['wait', 'signInAs'])
+      const name = isLocked() ? pick(['wait', 'signInAs', 'useOwnKey']) : pick(free)
       Promise.resolve(acts[name]?.()).catch(() => {})
       return name
     },
@@ -140,7 +142,7 @@ test('whoever comes and goes, at any moment, sees and asks for nothing of others
     for (let step = 0; step < STEPS; step++) {
       history.push(`${act()} (${person()})`)
       await tick()
-      const others = PEOPLE.filter((other) => person() && other !== person())
+      const others = PEOPLE.filter((other) => other !== person())
       const seen = others.filter((other) => shown().includes(`of ${other}`))
       expect({ seed, seen, refused }, history.join(', ')).toEqual({ seed, seen: [], refused: [] })
     }
