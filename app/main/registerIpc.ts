@@ -46,7 +46,13 @@ export const registerIpc = (platform: Platform) => {
     isAgentBusy: () => runs.requests.isAgentBusy(),
     isAwaitingTopUp: () => runs.requests.isAwaitingTopUp() && !(Number(account.balanceUsd()) > 0),
   })
-  const connections = createConnections({ platform, stores, shell, service })
+  const connections = createConnections({
+    platform,
+    stores,
+    shell,
+    service,
+    askingOwner: () => runs.requests.askingOwner(),
+  })
   const account = createAccount({
     platform,
     stores,

@@ -124,6 +124,8 @@ export const createRequestQueue = (dependencies: Dependencies) => {
       if (card?.conversationId !== conversationId) return undefined
       return card.result.kind === 'needsPlanApproval' ? undefined : card.result
     },
+    /** Whose chat it is that asks its user for something. Undefined while none does that they can use. */
+    askingOwner: () => (card && ownChats.isOwn(card.conversationId) ? card.owner : undefined),
     /** Forgets a card that nobody will answer any more. */
     dropCard: () => {
       if (card) void noteCard(card, { isAsked: false })
