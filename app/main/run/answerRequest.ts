@@ -58,8 +58,9 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
 
   /** The schedule whose run has come to this result. */
   const scheduleOf = (request: AgentStep, result: AgentStepResult) => {
-    const { conversationId, userText, declinePlan } = request
-    if (!result.ok && result.isStillAsked) return null
+    const { conversationId, userText, declinePlan, revisePlan } = request
+    // The page asks again.
+    if (!result.ok && (result.isStillAsked || revisePlan)) return null
     const isAnswer = !userText && waiting?.conversationId === conversationId
     const scheduledTaskId = request.scheduledTaskId ?? (isAnswer && waiting?.scheduledTaskId)
     waiting = scheduledTaskId && isPending(result) ? { conversationId, scheduledTaskId } : null
