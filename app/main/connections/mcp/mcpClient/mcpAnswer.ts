@@ -73,13 +73,18 @@ const isSessionGone = ({ res, refusal }: Reply, id: number) => {
   return (res.status === 404 && !isAnswer) || UNKNOWN_SESSION.test(saidIn(refusal))
 }
 
-type Question = { id: number; hasSession: boolean; isSignedIn: boolean }
+type Question = {
+  id: number
+  /** Whether the server may no longer know the session. */
+  mayBeForgotten: boolean
+  isSignedIn: boolean
+}
 
 /** The result in a reply. Fails when it has none, and says why. */
-export const resultOf = (reply: Reply, { id, hasSession, isSignedIn }: Question): unknown => {
+export const resultOf = (reply: Reply, { id, mayBeForgotten, isSignedIn }: Question): unknown => {
   const { res, answer, credentials } = reply
   const { status } = res
-  if (hasSession && isSessionGone(reply, id)) {
+  if (mayBeForgotten && isSessionGone(reply, id)) {
     throw mcpError('session expired', { kind: 'session_expired', status })
   }
   if (status === 401 || status === 403) {

@@ -123,6 +123,13 @@ test.each([
   expect(new Set(calls.map(({ id }) => id)).size).toBe(4)
 })
 
+test('a key is refused, and no session forgotten, if a new one is answered the same', async () => {
+  const { url } = await startServer({
+    'tools/list': (_, response) => void response.writeHead(401).end('Session expired'),
+  })
+  await expect(createMcpClient({ url }).listTools()).rejects.toMatchObject({ kind: 'auth' })
+})
+
 test('a session that is tied to a token which was renewed since is not asked again', async () => {
   const { url } = await startServer({
     'tools/call': ({ session, key }, response) => {

@@ -29,7 +29,12 @@ type Server = {
   timeoutMs: number
 }
 type Message = { id?: number; method: string; params?: object }
-type Circumstances = { session: Session | null; signal?: AbortSignal }
+type Circumstances = {
+  session: Session | null
+  /** The session has just taken the place of a forgotten one. Whatever is refused in it has another reason. */
+  isRenewed?: boolean
+  signal?: AbortSignal
+}
 
 /** Single messages to an MCP server, each with the user's credentials and the headers of its session. */
 export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
@@ -86,9 +91,10 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
     if (reply.res.status === 401 && isSignedIn) {
       reply = await post(message, circumstances, reply.credentials)
     }
-    const hasSession = Boolean(circumstances.session?.id)
+    const { session, isRenewed } = circumstances
+    const mayBeForgotten = Boolean(session?.id) && !isRenewed
     try {
-      const result = resultOf(reply, { id: message.id, hasSession, isSignedIn })
+      const result = resultOf(reply, { id: message.id, mayBeForgotten, isSignedIn })
       return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
     } catch (error) {
       throw asSent(message, error as McpError)
