@@ -140,6 +140,15 @@ test.each([
   expect(await sendHttp(request(url))).toMatchObject({ text: document })
 })
 
+test.each([
+  { what: 'has a letter that was lost earlier', answer: Buffer.from('M\uFFFDller, Jürgen') },
+  { what: 'is cut within a letter', answer: Buffer.from('Jürgen Ü').subarray(0, -1) },
+])('an e-mail in an answer says nothing of its character set, also if that $what', async (row) => {
+  const mail = Buffer.from('{"type":"text/plain; charset=iso-8859-1","text":"')
+  const url = await serve((_, response) => response.end(Buffer.concat([mail, row.answer])))
+  expect(await sendHttp(request(url))).toMatchObject({ text: expect.stringContaining('Jürgen') })
+})
+
 test('of a picture a model reads that it is one', async () => {
   const url = await serve((_, response) => {
     response.setHeader('content-type', 'image/png').end(Buffer.from([0x89, 0x50, 0x4e, 0x47, 0, 0]))

@@ -1,4 +1,5 @@
 import { hostOf, parseAddress, withoutEndSlashes } from '../../../shared/address'
+import { orNull } from '../../../shared/orNull'
 import { isAccepted } from '../../account/serviceCall'
 import { type HttpClient, sendThrough } from '../../platform/httpClient'
 import { noAnswerCause } from '../../platform/netError'
@@ -115,14 +116,14 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
  * write in UTF-8.
  */
 const decode = (bytes: Buffer, mediaType: string) => {
+  // Of a long answer only the start is read, which may end within a letter.
+  const utf8 = orNull(() =>
+    new TextDecoder('utf-8', { fatal: true }).decode(bytes, { stream: true }),
+  )
+  if (utf8 !== null && !utf8.includes('\0')) return utf8
   const text = new TextDecoder().decode(bytes)
   const [, charset] = CHARSET.exec(mediaType) ?? CHARSET.exec(text.slice(0, HEAD_CHARS)) ?? []
-  if (charset === undefined || !/[\0\uFFFD]/.test(text)) return text
-  try {
-    return new TextDecoder(charset).decode(bytes)
-  } catch {
-    return text
-  }
+  return (charset && orNull(() => new TextDecoder(charset).decode(bytes))) ?? text
 }
 const CHARSET = /(?:charset|encoding)=["']?([\w-]+)/i
 /** Where a document has to say it by then. */
