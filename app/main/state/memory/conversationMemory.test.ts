@@ -64,10 +64,12 @@ test.each([
   expect(historyText(memory && { memory })).toBe(text)
 })
 
-test('of words that nobody has answered, no more is remembered than models are told', () => {
-  const { user, ...rest } = unansweredEntry('x'.repeat(1_000_000), '(stopped)')
-  expect(user).toBe('x'.repeat(24_000))
-  expect(rest).toEqual({ kind: 'chat', assistant: '(stopped)' })
+test('words that nobody has answered are remembered whole, unless no model takes so many', () => {
+  const article = 'x'.repeat(90_000)
+  const entry = { kind: 'chat', user: article, assistant: '(stopped)' }
+  expect(unansweredEntry(article, '(stopped)')).toEqual(entry)
+  const log = 'x'.repeat(1_000_000)
+  expect(unansweredEntry(log, '(stopped)').user).toMatch(/^x{100000}\n…\(truncated\)$/)
 })
 
 test('a run is remembered by what the user wanted, and by how far its steps came', () => {

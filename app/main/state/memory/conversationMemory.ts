@@ -94,12 +94,17 @@ export const chatEntry = (user: string, assistant: string): ChatEntry => ({
   assistant,
 })
 
+/** Some 25,000 tokens, which is more than most letters and articles have, and less than models take. */
+const MAX_UNANSWERED_CHARS = 100_000
+
 /**
  * The same for words that nobody has answered, such as a whole log that was pasted. They may be too many for any model,
  * which would then refuse all that is written after them.
  */
-export const unansweredEntry = (user: string, why: string) =>
-  chatEntry(beginningOf(user, HISTORY_CHAR_BUDGET), why)
+export const unansweredEntry = (user: string, why: string) => {
+  const start = beginningOf(user, MAX_UNANSWERED_CHARS)
+  return chatEntry(start === user ? user : `${start}\n…(truncated)`, why)
+}
 
 /** The summary of a run for which no model wrote one. */
 export const stepRundown = ({ steps }: { steps: Pick<PlanStep, 'title' | 'status'>[] }) =>
