@@ -236,7 +236,8 @@ test.each([
 })
 
 test('a model can speak of the marks for its thoughts', async () => {
-  const answer = 'The mark </think> ends them.'
+  // Blank lines, of which some models write thousands, are read at once.
+  const answer = `The mark </think> ends them.${'\n'.repeat(300_000)}So it does.`
   const { ask } = await start(() => answer)
   expect(await ask('openai')).toBe(answer)
 })

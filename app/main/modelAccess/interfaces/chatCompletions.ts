@@ -105,7 +105,7 @@ export const readChatCompletion = (json: unknown) => {
  * Many models that run on the user's own computer write down what they think before the answer. Some of them are asked
  * with the first of the two marks, and write only the last, on a line of its own: others only speak of it.
  */
-const THOUGHTS = /^(?:\s*<think>.*?|(?!\s*\{).*?\n\s*)<\/think>\s*/s
+const THOUGHTS = /^(?:\s*<think>.*?|(?!\s*\{).*?\n[ \t]*)<\/think>\s*/s
 /** Other services have words of their own for a reply that is finished. */
 const UNFINISHED = ['length', 'content_filter']
 const ToolCallSchema = z.object({
