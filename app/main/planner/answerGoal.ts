@@ -34,7 +34,7 @@ type Goal = {
 export type PlanningResult =
   | {
       ok: false
-      /** What the model said in place of an answer. */
+      /** What the model said in place of an answer, or why there is none. */
       raw: string
     }
   | { ok: true; kind: 'reply' | 'connect'; out: InWords }
@@ -72,11 +72,8 @@ export const answerGoal = async (run: Run, wanted: Goal): Promise<PlanningResult
     usageSink: warehouse.usage,
     runId: warehouse.id,
   })
-  if (!answer.ok) {
-    // Its user can ask for less at once.
-    if (answer.cutOff) throw answer.cutOff
-    return { ok: false, raw: answer.raw }
-  }
+  // Of an answer that was too long, the user reads that they can ask for less at once.
+  if (!answer.ok) return { ok: false, raw: answer.cutOff?.message ?? answer.raw }
   const out = answer.data
   // The fact comes before all else: it was asked for apart from the plan, which may yet be declined.
   const doubtful =

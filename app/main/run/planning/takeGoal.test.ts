@@ -24,6 +24,7 @@ type Case = {
   keepsPlan?: boolean
   requests?: number
 }
+const TOO_LONG = { text: '{"kind":"reply","assistant_message":"Once upon', isCutOff: true }
 test.each<Case>([
   {
     what: 'small talk',
@@ -47,6 +48,14 @@ test.each<Case>([
     remembered: "(I couldn't form a plan.)",
     keepsPlan: true,
     requests: 3,
+  },
+  {
+    what: 'a wish for more at once than a model can answer',
+    minds: { message: TOO_LONG, plan: TOO_LONG },
+    result: { ok: true, kind: 'message' },
+    said: 'The answer was cut off before its end. Try again, or ask for less at once.',
+    remembered: "(I couldn't form a plan.)",
+    keepsPlan: true,
   },
   {
     what: 'a wish for a web API, in the words of the user',
@@ -105,15 +114,6 @@ test.each<Case>([
   if (row.requests) expect(agent.service.modelRequests).toHaveLength(row.requests)
   // Otherwise the small window would go on counting how long the planning takes.
   expect(agent.told).toHaveBeenCalledWith('overlay', 'idle')
-})
-
-test('who asks for more at once than a model can answer is told so', async () => {
-  const answer = { text: '{"kind":"reply","assistant_message":"Once upon', isCutOff: true }
-  const agent = await startAgent({ message: answer, plan: answer })
-  expect(await agent.step({ userText: 'Translate my book' })).toMatchObject({
-    ok: false,
-    error: expect.stringMatching(/cut off .* ask for less/),
-  })
 })
 
 test('what is planned can be added to and stopped, and planned again with a note', async () => {
