@@ -206,6 +206,13 @@ test('a scheduled task of which no run came asks for attention, since nobody rea
   expect(shown()).toEqual(['tray', 'needs-attention'])
 })
 
+test('a scheduled task that wants a connection opens no card, for which all other schedules would wait', async () => {
+  const agent = await startAgent({ plan: connect({}) })
+  const fire = { scheduledTaskId: 'row_1', fireNonce: 'new', autonomous: true }
+  expect(await agent.step({ userText: 'Send it', ...fire })).toEqual({ ok: true, kind: 'message' })
+  expect((await agent.said()).at(-1)).toContain('cannot make without you')
+})
+
 test('without credits a scheduled task waits for them, and then runs by itself', async () => {
   const drive = () => {
     expect([agent.requests.isAgentBusy(), agent.requests.isAwaitingTopUp()]).toEqual([true, false])
