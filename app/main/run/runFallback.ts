@@ -12,7 +12,7 @@ import type { Run } from '../runParts/run'
 import type { Writing } from '../shell/writing'
 import { summarizeError } from '../state/debugLog'
 import { goalOf } from '../state/memory/conversationMemory'
-import { isScheduled } from '../state/plan/isScheduled'
+import { isUnattended } from '../state/plan/isUnattended'
 import type { Driving } from './driving'
 
 type Dependencies = {
@@ -46,7 +46,7 @@ export const createRunFallback = ({ writing, driving }: Dependencies) => ({
  * user lets it go on.
  */
 const pauseOnOutage = async (
-  { chat, debug }: Pick<Run, 'chat' | 'debug'>,
+  { chat, settingsState, debug }: Pick<Run, 'chat' | 'settingsState' | 'debug'>,
   working: Promise<AgentStepResult>,
 ): Promise<AgentStepResult> => {
   try {
@@ -54,7 +54,7 @@ const pauseOnOutage = async (
   } catch (error) {
     if (!passesByItself(error) && !isMisconfigured(error)) throw error
     const { plan } = await chat.read()
-    if (plan && isScheduled(plan)) throw error
+    if (plan && isUnattended(plan, settingsState)) throw error
     debug('agent.unanswered', summarizeError(error))
     await notePause(chat)
     await chat.say(unansweredWords(error))
