@@ -1,11 +1,11 @@
 import { z } from 'zod'
 import { isRecord } from '../../shared/isRecord'
 import { withoutKeys } from '../platform/keysInTexts'
-import { isUntrusted, unreachable } from '../platform/netError'
+import { isOffline, isUntrusted, unreachable } from '../platform/netError'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
-export type ModelError = Error &
-  ({ kind: 'config' | 'stopped' } | { kind: 'transport'; isUntrusted?: true } | ApiFailure)
+export type ModelError = Error & ({ kind: 'config' | 'stopped' } | TransportFailure | ApiFailure)
+type TransportFailure = { kind: 'transport'; isUntrusted?: true; isOffline?: true }
 type ApiFailure = {
   kind: 'api'
   status: number
@@ -45,7 +45,12 @@ export const transportError = (providerLabel: string, cause?: unknown): ModelErr
   Object.assign(new Error(unreachable(providerLabel)), {
     kind: 'transport' as const,
     ...(isUntrusted(cause) && { isUntrusted: true as const }),
+    ...(isOffline(cause) && { isOffline: true as const }),
   })
+
+/** Nobody could be connected to, so that no other model can be reached either. */
+export const isUnconnected = (error: unknown) =>
+  isModelError(error) && error.kind === 'transport' && error.isOffline === true
 
 export const stoppedError = (): ModelError =>
   Object.assign(new Error('Stopped'), { kind: 'stopped' as const })

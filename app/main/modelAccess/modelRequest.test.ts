@@ -233,3 +233,23 @@ test.each([
     expect(onOutage).toHaveBeenCalledTimes(Math.max(0, service.requests.length - 3))
   },
 )
+
+test.each([
+  { who: 'a run whose user may be away', isAlone: true, minutes: 15 },
+  { who: 'any other run', isAlone: false, minutes: 1 },
+])('$who waits for the network: $minutes min', async ({ isAlone, minutes }) => {
+  const { service, runStop, post } = await start([])
+  service.end()
+  let clock = 0
+  const { postModelRequest } = createModelRequest({
+    runStop,
+    isPatient: () => true,
+    isAlone: () => isAlone,
+    now: () => clock,
+    wait: async (ms) => {
+      clock += ms
+    },
+  })
+  await expect(postModelRequest(post)).rejects.toMatchObject({ kind: 'transport' })
+  expect(Math.floor(clock / 60_000)).toBe(minutes)
+})

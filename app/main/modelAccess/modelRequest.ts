@@ -7,6 +7,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import {
   apiError,
   configError,
+  isUnconnected,
   isUnpaid,
   passesByItself,
   readRefusal,
@@ -19,6 +20,8 @@ export const MAX_MODEL_ATTEMPTS = 3
 export const MODEL_REQUEST_TIMEOUT_MS = 120_000
 /** How long a run that drives waits for a service that was there before, such as one that is begun anew. */
 const OUTAGE_MS = 60_000
+/** A run without its user waits longer for the network, as while a router starts anew: nobody else lets it go on. */
+const OFFLINE_ALONE_MS = 15 * 60_000
 const LONGEST_DELAY_MS = 5000
 
 export type ModelPost = {
@@ -43,6 +46,8 @@ type Dependencies = {
   wait?: (ms: number, signal?: AbortSignal) => Promise<void>
   /** Whether a request may outlast an outage. Somebody who waits for a plan is told of it sooner. */
   isPatient?: () => boolean
+  /** Whether perhaps nobody is there who could let a run go on later. */
+  isAlone?: () => boolean
   /** Hears, before each further attempt, that a service has not answered for longer than usual. */
   onOutage?: () => void
   /** To be called before each attempt. The answer tells later whether the account has got credits since. */
@@ -55,6 +60,7 @@ export const createModelRequest = ({
   runStop,
   wait = waitOrAbort,
   isPatient = () => false,
+  isAlone = () => false,
   onOutage,
   watchCredits = () => () => false,
   now = () => performance.now(),
@@ -105,7 +111,8 @@ export const createModelRequest = ({
         if (!passesByItself(error)) throw error
         failedAt ??= now()
         if (attempt >= MAX_MODEL_ATTEMPTS) {
-          if (!isPatient() || now() - failedAt >= OUTAGE_MS) throw error
+          const longestMs = isUnconnected(error) && isAlone() ? OFFLINE_ALONE_MS : OUTAGE_MS
+          if (!isPatient() || now() - failedAt >= longestMs) throw error
           onOutage?.()
         }
       }

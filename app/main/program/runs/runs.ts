@@ -97,6 +97,8 @@ export const createRuns = (dependencies: Dependencies) => {
       const isPlannedAlone = Boolean(request?.scheduledTaskId) && request !== driven
       return turn.state() !== 'idle' || isPlannedAlone
     },
+    isAlone: () =>
+      agent.requests.present()?.autonomous === true || settings.getNonSecret().autonomousMode,
     watchCredits: account.watchCredits,
     onOutage: () => {
       // In their own turn the user reads that the desktop is theirs.
