@@ -70,6 +70,22 @@ test.each([
   expect((await agent.getChat()).plan).toMatchObject({ status })
 })
 
+test.each([
+  { who: 'a schedule', scheduledTaskId: 'row_1', isBusy: false },
+  { who: 'a user', scheduledTaskId: undefined, isBusy: true },
+])('a run of $who that the program had to stop waits on a card: $isBusy', async (row) => {
+  const { scheduledTaskId, isBusy } = row
+  const why = 'I cannot tell when you use the mouse.'
+  const drive = () => {
+    agent.runState.requestStop({ byUser: false, why })
+    return click()
+  }
+  const agent = await startAgent({ drive })
+  await agent.step({ userText: 'Send it', autonomous: true, scheduledTaskId })
+  expect(agent.requests.isAgentBusy()).toBe(isBusy)
+  expect((await agent.said()).filter((text) => text.includes(why))).toHaveLength(1)
+})
+
 test('whoever writes to a run that ends before it is read is told so', async () => {
   const drive = async ({ text }: ReceivedRequest) => {
     if (!text.includes('stopping for a plan revision')) return click()

@@ -52,6 +52,8 @@ export const openChat = (
 
   return {
     id: conversationId,
+    /** Whether its user is still signed in. */
+    isOwn: () => isOwn(conversationId),
     read: () => storage.getConversation(conversationId),
 
     /** Adds what the user has written. */
