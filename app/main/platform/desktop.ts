@@ -10,8 +10,8 @@ export interface Screen {
   /** The display that holds the largest part of the rectangle. */
   getDisplayMatching(rectangle: Rectangle): Display
   getCursorScreenPoint(): Point
-  /** Whether a mouse button is down, whoever presses it. Only Linux tells. */
-  isButtonHeld?(): boolean
+  /** Whether a mouse button or a modifier key is down, whoever presses it. Only Linux tells. */
+  isInputHeld?(): boolean
   /** Exists only where the pointer moves in other units than windows are placed in. */
   dipToScreenRect?(window: null, rectangle: Rectangle): Rectangle
   dipToScreenPoint?(point: Point): Point

@@ -4,7 +4,7 @@ import { fakeClock } from '../../../testing/fakeClock'
 import type { HookEvents } from './inputHookProcess'
 import { createInputMonitor } from './inputMonitor'
 
-const startMonitor = (parts: { isButtonHeld?: () => boolean } = {}) => {
+const startMonitor = (parts: { isInputHeld?: () => boolean } = {}) => {
   const clock = fakeClock()
   const hook = Object.assign(new EventEmitter<HookEvents>(), {
     start: vi.fn(),
@@ -151,14 +151,28 @@ test.each([
   // It is the second press on the button that has begun the run.
   { isAsked: true, seen: [] },
 ])('a mouse button is held as a run begins that was just asked for: $isAsked', (row) => {
-  let isButtonHeld = true
-  const { clock, monitor, interruptions } = startMonitor({ isButtonHeld: () => isButtonHeld })
+  let isInputHeld = true
+  const { clock, monitor, interruptions } = startMonitor({ isInputHeld: () => isInputHeld })
   monitor.arm(row)
   clock.advance(2000)
   expect(interruptions()).toEqual(row.seen)
   // Nobody has seen the release.
-  isButtonHeld = false
+  isInputHeld = false
   clock.advance(3000)
+  expect(interruptions()).toEqual([])
+  monitor.disarm()
+})
+
+test('a modifier that the user holds keeps the turn theirs, also while they click', () => {
+  let isInputHeld = true
+  const { clock, monitor, interruptions, input } = startMonitor({ isInputHeld: () => isInputHeld })
+  monitor.arm()
+  input(4, 7, 8, 6)
+  interruptions()
+  clock.advance(2000)
+  expect(interruptions()).toHaveLength(2)
+  isInputHeld = false
+  clock.advance(2000)
   expect(interruptions()).toEqual([])
   monitor.disarm()
 })

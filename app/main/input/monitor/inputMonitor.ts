@@ -7,10 +7,11 @@ import { createInputMatcher, type InputKind, type MatcherOptions } from './input
 
 export type { InputKind } from './inputMatcher'
 
+const EVENT_KEY_PRESSED = 4
 export const EVENT_MOUSE_PRESSED = 7
 /** What the hook's numbers for types of events stand for. */
 export const EVENT_KIND: Partial<Record<number, InputKind>> = {
-  4: 'key',
+  [EVENT_KEY_PRESSED]: 'key',
   5: 'key',
   6: 'button',
   [EVENT_MOUSE_PRESSED]: 'button',
@@ -29,8 +30,8 @@ type Dependencies = MatcherOptions &
     hook: Pick<EventEmitter<HookEvents>, 'on' | 'off'> & { start(): void; stop(): void }
     spaces?: DesktopSwitches
     isScreenLocked?: () => boolean
-    /** Missing where only the events of a button tell. */
-    isButtonHeld?: () => boolean
+    /** Whether a mouse button or a modifier key is down. Missing where only the events of a button tell. */
+    isInputHeld?: () => boolean
   }
 
 export type InputMonitor = ReturnType<typeof createInputMonitor>
@@ -40,7 +41,7 @@ export const createInputMonitor = ({
   hook,
   spaces,
   isScreenLocked = () => false,
-  isButtonHeld,
+  isInputHeld,
   setTimer = setTimeout,
   clearTimer = clearTimeout,
   ...options
@@ -49,7 +50,10 @@ export const createInputMonitor = ({
   let armed = false
   let subscription: number | undefined
   let lookTimer: Timer | undefined
-  /** Above zero while the user holds a mouse button down. The agent's next click would drop what they drag. */
+  /**
+   * Above zero while the user holds something down. The agent's next click would drop what they drag, or do what it does
+   * with Control.
+   */
   let looksWhileHeld = 0
 
   const observeInput = ({ type, x, y, at, isStop }: HookEvent) => {
@@ -60,8 +64,10 @@ export const createInputMonitor = ({
     const place = kind === 'key' ? undefined : { x, y }
     const isPress = type === EVENT_MOUSE_PRESSED
     const verdict = matcher.observe(kind, place, isPress, at)
-    if (kind !== 'button') return
-    looksWhileHeld = isPress && verdict === 'interrupt' ? MAX_LOOKS_WHILE_HELD : 0
+    // Of all keys, only the modifiers do not repeat while they are held.
+    const mayLast = isPress || (type === EVENT_KEY_PRESSED && isInputHeld !== undefined)
+    if (mayLast && verdict === 'interrupt') looksWhileHeld = MAX_LOOKS_WHILE_HELD
+    else if (kind === 'button' && !isInputHeld?.()) looksWhileHeld = 0
   }
 
   /** Whatever the agent types would go to the screen locker, even a password. */
@@ -76,7 +82,7 @@ export const createInputMonitor = ({
   const watchWhatLasts = () => {
     lookTimer = setTimer(watchWhatLasts, LOOK_MS)
     lookForLock()
-    if (isButtonHeld?.() === false) looksWhileHeld = 0
+    if (isInputHeld?.() === false) looksWhileHeld = 0
     if (looksWhileHeld === 0) return
     looksWhileHeld -= 1
     options.onInterrupt({ source: 'button' })
@@ -87,7 +93,7 @@ export const createInputMonitor = ({
     if (armed) return
     armed = true
     // Somebody may be dragging something, or reading with the scroll bar held.
-    looksWhileHeld = !isAsked && isButtonHeld?.() ? MAX_LOOKS_WHILE_HELD : 0
+    looksWhileHeld = !isAsked && isInputHeld?.() ? MAX_LOOKS_WHILE_HELD : 0
     matcher.reset({ isAsked })
     hook.on('input', observeInput)
     hook.start()

@@ -50,7 +50,7 @@ export const createHands = ({
     hook,
     spaces,
     isScreenLocked: () => isScreenLocked(platform.powerMonitor),
-    isButtonHeld: screen.isButtonHeld,
+    isInputHeld: screen.isInputHeld,
     debug,
     onInterrupt: onHumanInput,
   })

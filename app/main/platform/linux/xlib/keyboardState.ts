@@ -8,14 +8,17 @@ const lockModifiers = xlib.func('int XkbLockModifiers(void*, uint, uint, uint)')
 /** What programs hear of, whichever keyboard is used. */
 export const CORE_KEYBOARD = 0x100
 
-// What XkbGetState writes, and two of its bytes.
+// What XkbGetState writes, and three of its bytes.
 const STATE_BYTES = 18
 const LAYOUT = 0
+const HELD = 7
 const LOCKS = 9
 const ALL_MODIFIERS = 255
 
 type KeyboardState = {
   layout: number
+  /** The modifiers whose keys are down. */
+  held: number
   /** The modifiers that stay without being held, such as caps lock. */
   locks: number
 }
@@ -23,13 +26,20 @@ type KeyboardState = {
 export const readKeyboardState = (display: unknown): KeyboardState => {
   const state = Buffer.alloc(STATE_BYTES)
   readState(display, CORE_KEYBOARD, state)
-  return { layout: state.readUInt8(LAYOUT), locks: state.readUInt8(LOCKS) }
+  return {
+    layout: state.readUInt8(LAYOUT),
+    held: state.readUInt8(HELD),
+    locks: state.readUInt8(LOCKS),
+  }
 }
 
 export const switchLayout = (display: unknown, layout: number) => {
   lockGroup(display, CORE_KEYBOARD, layout)
 }
-export const restoreKeyboardState = (display: unknown, { layout, locks }: KeyboardState) => {
+export const restoreKeyboardState = (
+  display: unknown,
+  { layout, locks }: Pick<KeyboardState, 'layout' | 'locks'>,
+) => {
   switchLayout(display, layout)
   lockModifiers(display, CORE_KEYBOARD, ALL_MODIFIERS, locks)
 }

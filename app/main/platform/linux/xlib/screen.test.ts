@@ -42,10 +42,21 @@ test.each([
   expect(screen.getDisplayMatching(rectangle).id).toBe(id)
 })
 
-test('the pointer is told in the same pixels, and whether a button is held there', async () => {
-  await ask('xdotool', 'mousemove', '701', '20', 'mousedown', '3')
+test('the pointer is told in the same pixels', async () => {
+  await ask('xdotool', 'mousemove', '701', '20')
   expect(screen.getCursorScreenPoint()).toEqual({ x: 701, y: 20 })
-  expect(screen.isButtonHeld?.()).toBe(true)
-  await ask('xdotool', 'mouseup', '3')
-  expect(screen.isButtonHeld?.()).toBe(false)
+})
+
+test.each([
+  { what: 'a mouse button', press: ['mousedown', '3'], letGo: ['mouseup', '3'] },
+  {
+    what: 'a modifier, also with num lock on',
+    press: ['keydown', 'ctrl'],
+    letGo: ['keyup', 'ctrl'],
+  },
+])('it is known whether $what is held', async ({ press, letGo }) => {
+  await ask('xdotool', 'key', 'Num_Lock', ...press)
+  expect(screen.isInputHeld?.()).toBe(true)
+  await ask('xdotool', ...letGo)
+  expect(screen.isInputHeld?.()).toBe(false)
 })
