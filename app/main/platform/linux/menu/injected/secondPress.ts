@@ -14,3 +14,13 @@ export const isSecondPress = ({ key, timeStamp }: KeyboardEvent) => {
   if (!CLOSING_KEYS.includes(key)) closedAt = Number.NEGATIVE_INFINITY
   return timeStamp - closedAt < MOMENT_MS
 }
+
+/** When a line of the menu was chosen. Clicked twice, it would also press what lies below it. */
+let chosenAt = Number.NEGATIVE_INFINITY
+
+export const ignoreSecondClick = () => {
+  chosenAt = performance.now()
+}
+
+/** To be asked about each click. */
+export const isSecondClick = ({ timeStamp }: MouseEvent) => timeStamp - chosenAt < MOMENT_MS
