@@ -47,6 +47,14 @@ test('a chat is renamed by key, and every list repaint leaves the name that is b
   expect(await titles()).toContain('Letters')
 })
 
+test('a chat opens also with a click beside the buttons in its row', async () => {
+  for (const name of ['Letters', 'Newer']) {
+    const { x = 0, y = 0 } = (await button(`Rename chat: ${name}`).boundingBox()) ?? {}
+    await page.mouse.click(x - 5, y + 5)
+    await expect.poll(() => title.textContent()).toBe(name)
+  }
+})
+
 test('a chat goes only once the user has said so, and the next one opens', async () => {
   await button('Delete chat: Pictures of us').focus()
   // The key is held down, as by a hand that rests on it.

@@ -35,6 +35,8 @@ export const hideBrowser = () => {
       button === MIDDLE || ctrlKey || shiftKey || altKey || opensWindow(link.target)
     if (!isForWindow && BROWSERS_OWN.test(link.protocol)) return
     preventDefault(event)
+    // The browser takes a moment to come, and would show what was clicked twice in two tabs.
+    if (event.detail > 1) return
     openOutside(link.href)
   }
   addEventListener('click', openLink, true)

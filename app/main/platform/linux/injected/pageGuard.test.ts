@@ -72,7 +72,7 @@ test('what would open a new window is told as an address instead', async () => {
   await page.click('#link', { button: 'middle' })
   await page.click('#link', { modifiers: ['Alt'] })
   await page.evaluate(`link.target = '_blank'`)
-  await page.click('#link')
+  await page.dblclick('#link')
   await page.click('#link', { button: 'right' })
   // The mouse's back button.
   await page.evaluate(

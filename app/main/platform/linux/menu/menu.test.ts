@@ -91,7 +91,15 @@ const readItem = async (label: string, from: Page = page) => {
 const clickOn = async (label: string, ...more: string[]) => {
   const [x = 0, y = 0] = await (await readItem(label)).center()
   const [left, top] = await page.evaluate(() => [screenX, screenY])
-  await desktop.ask('xdotool', 'mousemove', String(left + x), String(top + y), 'click', '1', ...more)
+  await desktop.ask(
+    'xdotool',
+    'mousemove',
+    String(left + x),
+    String(top + y),
+    'click',
+    '1',
+    ...more,
+  )
 }
 
 test('Alt opens it, keys choose in it, and the page gets none but its focus and selection', async () => {
