@@ -66,11 +66,13 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
     const control = pressableAt(event)
     const name = control ? nameOf(control) : ''
     if (event.detail <= 1) first = { control, name }
-    const isSecondOfOther = first?.control && (first.control !== control || first.name !== name)
+    const isSame = first?.control === control && first?.name === name
+    // Pressed again, a button would close what it has just opened. Only a box is ticked and cleared, as everywhere.
+    const isForFirst = isSame ? event.detail > 1 && control?.matches('button') : first?.control
     const news = control?.getAttribute(MARK)
     // Keys and screen readers reach what no pointer can.
     const isTooSoon = news === 'come' || (news === 'given' && !isByPointer(event))
-    if (!control || (!isSecondOfOther && !isTooSoon)) return
+    if (!control || (!isForFirst && !isTooSoon)) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
