@@ -13,6 +13,8 @@ type Dependencies = {
   getMenu: () => LinuxMenu | null
   wasMousePressed: (withinMs: number) => boolean
   window: Omit<MenuWindow, 'edit'>
+  /** Hears whether Escape is for a word that is being composed. */
+  onComposing?: (isComposing: boolean) => void
 }
 
 /** The main process's end of the application menu that a page draws. */
@@ -22,6 +24,7 @@ export const createPageMenu = ({
   getMenu,
   wasMousePressed,
   window,
+  onComposing = () => {},
 }: Dependencies) => {
   /** Reaches the script in the page, which is a new one after each load. */
   let evaluate: Evaluate = () => {}
@@ -39,8 +42,10 @@ export const createPageMenu = ({
     const message: MenuMessage = JSON.parse(text)
     if (message === 'ready') {
       isOpen = false
+      onComposing(false)
       show()
     } else if ('isOpen' in message) isOpen = message.isOpen
+    else if ('isComposing' in message) onComposing(message.isComposing)
     else if ('chosen' in message) getMenu()?.choose(message.chosen, { ...window, edit })
     // Alt with the mouse is for the window manager, which moves the window or the like.
     else if (!wasMousePressed(message.altMs + ON_THE_WAY_MS)) evaluate('toggleMenu()')

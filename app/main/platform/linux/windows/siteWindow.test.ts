@@ -246,6 +246,37 @@ test('Escape closes the open list of a field, and not the window with all that i
   )
 })
 
+test('Escape gives up a word that is being composed, as in Japanese, and not the window', async () => {
+  const { window, webContents, run } = openSite('Form')
+  await window.loadURL(site.address)
+  await desktop.waitForWindow('Home')
+  let told = 0
+  webContents.on('before-input-event', () => {
+    told += 1
+  })
+  const compose = (what: 'start' | 'end') =>
+    run(
+      `document.body.dispatchEvent(new CompositionEvent('composition${what}', { bubbles: true }))`,
+    )
+  await run(`keys = 0; addEventListener('keydown', () => keys++)`)
+  await compose('start')
+  await actUntil(
+    'the page has the key',
+    () => desktop.press('Escape'),
+    () => run('keys > 0'),
+  )
+  const before = told
+  await desktop.press('Escape')
+  await waitUntil('it has the next one', () => run('keys > 1'))
+  expect(told).toBe(before)
+  await compose('end')
+  await actUntil(
+    'it is told again',
+    () => desktop.press('Escape'),
+    () => told > before,
+  )
+})
+
 /** Counts what appears on the screen from now on, for however short a time. */
 const countNewWindows = async () => {
   const { X, root } = await connect()

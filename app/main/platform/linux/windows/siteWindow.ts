@@ -66,6 +66,7 @@ export const createSiteWindow = ({
       getMenu,
       wasMousePressed,
       window: { close, zoom: zoom.change, toggleDevTools: page.toggleDevTools },
+      onComposing: async (isComposing) => (await native).takeEscape(!isComposing),
     })
     const opening = openSitePage({
       page,

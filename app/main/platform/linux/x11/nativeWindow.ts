@@ -174,6 +174,10 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
     X.MapWindow(id)
   }
 
+  const takeEscape = (isTaken: boolean) => {
+    takeEscapeKey(xServer, id, isTaken).catch(() => {})
+  }
+
   return {
     id,
     notice,
@@ -211,8 +215,10 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
     /** From now on the window's program no longer gets the key. */
     onEscape: (listener: () => void) => {
       events.on('escape', listener)
-      takeEscapeKey(xServer, id).catch(() => {})
+      takeEscape(true)
     },
+    /** Lets the window's program have the key for a while after all. */
+    takeEscape,
     keepSize,
     belongTo,
     /** Instead of all the above: puts the window into one that lies above all others. */

@@ -111,6 +111,7 @@ declare module 'x11' {
       pointerMode: 1,
       keyboardMode: 1,
     ): void
+    UngrabKey(window: number, code: number, modifiers: number): void
     /** Answers 0 when the keyboard is now this program's alone. */
     GrabKeyboard(
       window: number,

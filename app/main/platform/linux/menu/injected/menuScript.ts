@@ -1,3 +1,4 @@
+import { MOMENT_MS } from '../../../../../shared/moment'
 import { latinKey } from '../../injected/latinKey'
 import type { MenuLine } from '../menu'
 import { pressedAccelerator, shownAccelerator } from './accelerator'
@@ -10,10 +11,11 @@ import { ignoreSecondClick, ignoreSecondPress, isSecondClick, isSecondPress } fr
  */
 
 /**
- * What the main process is told: a page has begun, its menu has opened or closed, a line was chosen, or Alt
- * was pressed alone for so long.
+ * What the main process is told: a page has begun, its menu has opened or closed, a line was chosen, Alt was pressed
+ * alone for so long, or a word is being composed, as in Japanese.
  */
-export type MenuMessage = 'ready' | { isOpen: boolean } | { chosen: number } | { altMs: number }
+export type MenuMessage =
+  'ready' | { isOpen: boolean } | { chosen: number } | { altMs: number } | { isComposing: boolean }
 
 type Border = {
   toMenu: (message: string) => void
@@ -82,6 +84,15 @@ const released = (event: KeyboardEvent) => {
 const clicked = (event: MouseEvent) => {
   if (event.isTrusted && isSecondClick(event)) take(event)
 }
+let composed: ReturnType<typeof setTimeout>
+const composing = () => {
+  clearTimeout(composed)
+  tell({ isComposing: true })
+}
+const endComposing = () => {
+  // Whoever gives a word up presses Escape more than once.
+  composed = setTimeout(() => tell({ isComposing: false }), MOMENT_MS)
+}
 const left = () => {
   altSince = undefined
   taken.clear()
@@ -93,6 +104,8 @@ if (self === top) {
   addEventListener('keyup', released, true)
   addEventListener('click', clicked, true)
   addEventListener('blur', left)
+  addEventListener('compositionstart', composing, true)
+  addEventListener('compositionend', endComposing, true)
   border.showMenu = (lines) => {
     menu = lines
     menuBar.showState(lines)
