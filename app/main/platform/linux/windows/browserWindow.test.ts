@@ -95,23 +95,26 @@ test('a window that is restored closes the overview of GNOME, behind which it wo
   await page.close()
 })
 
-test('a key that is held as its window is minimized repeats into no other', async () => {
-  const { window, page } = await openWindow('held', '')
-  await page.evaluate(() => {
-    for (const type of ['keydown', 'keyup']) {
-      addEventListener(type, () => {
-        document.title = type
-      })
-    }
-  })
-  const pressed = ask('xdotool', 'keydown', 'a', 'sleep', '0.6', 'keyup', 'a')
-  await waitUntil('it is pressed', async () => (await page.title()).startsWith('key'))
-  window.minimize()
-  await pressed
-  await waitUntil('it is minimized', window.isMinimized)
-  expect(await page.title()).toBe('keyup')
-  await page.close()
-})
+test.each(['minimize', 'hide'] as const)(
+  'a key that is held during %s repeats into no other window',
+  async (leave) => {
+    const { window, page } = await openWindow('held', '')
+    await page.evaluate(() => {
+      for (const type of ['keydown', 'keyup']) {
+        addEventListener(type, () => {
+          document.title = type
+        })
+      }
+    })
+    const pressed = ask('xdotool', 'keydown', 'a', 'sleep', '0.6', 'keyup', 'a')
+    await waitUntil('it is pressed', async () => (await page.title()).startsWith('key'))
+    window[leave]()
+    await pressed
+    await waitUntil('it is out of sight', () => isHidden('key'))
+    expect(await page.title()).toBe('keyup')
+    await page.close()
+  },
+)
 
 test.each(['program', 'user'])(
   'a window that the %s restores takes the keyboard from nothing that was opened since, however busy it is',

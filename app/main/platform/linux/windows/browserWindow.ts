@@ -12,7 +12,7 @@ import { followReturns } from './followReturns'
 import { createMinimizing } from './minimizing'
 import { closeOverview, isOverviewOpen } from './overview'
 import type { PageHost } from './pageHost'
-import { watchForTyping } from './userElsewhere'
+import { watchForTyping, whenKeysUp } from './userElsewhere'
 
 type Dependencies = {
   options: WindowOptions
@@ -188,7 +188,9 @@ export const createBrowserWindow = ({
     },
     hide: () => {
       isShown = false
-      view?.native.hide()
+      whenKeysUp().then(() => {
+        if (!isShown) view?.native.hide()
+      })
     },
     minimize: minimizing.start,
     restore: () => {

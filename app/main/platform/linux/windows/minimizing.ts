@@ -1,14 +1,11 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { ProgramPage } from '../page/programPage'
 import type { NativeWindow } from '../x11/nativeWindow'
-import { isKeyDown } from './userElsewhere'
+import { whenKeysUp } from './userElsewhere'
 
 /** A page that is busy answers later. By then a run would long have looked at the screen. */
 const LONGEST_SETTLE_MS = 500
 const MINIMIZED_MS = 200
-/** Whoever presses a key for longer than that holds it on purpose. */
-const LONGEST_PRESS_MS = 1000
-const POLL_MS = 20
 /** Some window managers minimize nothing. */
 const MOST_TRIES = 5
 
@@ -24,9 +21,7 @@ export const createMinimizing = ({ getView }: Dependencies) => {
   let isWanted = false
 
   const insist = async () => {
-    // The key that has led to this may still be held, and would repeat into the window below.
-    const end = performance.now() + LONGEST_PRESS_MS
-    while (isKeyDown() && performance.now() < end) await sleep(POLL_MS)
+    await whenKeysUp()
     for (let tries = 0; tries < MOST_TRIES && isWanted; tries++) {
       getView()?.native.minimize()
       await sleep(MINIMIZED_MS)

@@ -10,6 +10,8 @@ const COUNTED_MS = 1
 const PAUSE_MS = 1000
 const POLL_MS = 100
 const LET_GO_POLL_MS = 20
+/** Whoever presses a key for longer than that holds it on purpose. */
+const LONGEST_PRESS_MS = 1000
 
 /**
  * To be called when a new window is asked for. The answer tells whether the user is at work elsewhere: they have typed
@@ -41,7 +43,15 @@ export const watchForTyping = () => {
   }
 }
 const keysDown = () => orNull(listKeysDown) ?? []
-export const isKeyDown = () => keysDown().length > 0
+
+/**
+ * To be awaited before a window goes out of sight. The key that has led to this may still be held, and would repeat into
+ * the window below.
+ */
+export const whenKeysUp = async () => {
+  const end = performance.now() + LONGEST_PRESS_MS
+  while (keysDown().length > 0 && performance.now() < end) await sleep(LET_GO_POLL_MS)
+}
 
 /** Settles as soon as nobody is typing into another window than these. */
 export const whenNobodyTypesElsewhere = async (getWindows: () => number[]) => {
