@@ -18,6 +18,8 @@ const TYPES_AND_SYMBOLS = 3
 // Bits of the state that a key is pressed in.
 const WITH_SHIFT = 1
 const CAPS_LOCK = 2
+const WITH_CONTROL = 4
+const WITH_ALT = 8
 const WITH_ALT_GR = 128
 const inLayout = (layout: number) => layout << 13
 
@@ -29,6 +31,20 @@ const RIGHT_ALT = symbolOf('right_alt')
 const ALT_GR = symbolOf('ISO_Level3_Shift')
 const VOID = symbolOf('VoidSymbol')
 const LAST_ASCII = symbolOf('~')
+/** From here to the last one, symbols are keys such as Tab or F5, and no characters. */
+const FIRST_NAMED = 0xff00
+const LAST_NAMED = 0xffff
+/** The symbols of keys that change the layout. */
+const FIRST_GROUP = symbolOf('ISO_Group_Latch')
+const LAST_GROUP = symbolOf('ISO_Last_Group_Lock')
+/** The bits of the modifiers that change it together. */
+const BITS = new Map(
+  Object.entries({
+    ...{ shift: WITH_SHIFT, right_shift: WITH_SHIFT },
+    ...{ control: WITH_CONTROL, right_control: WITH_CONTROL },
+    ...{ alt: WITH_ALT, right_alt: WITH_ALT },
+  }).map(([name, bit]) => [symbolOf(name), bit]),
+)
 
 /** Until then a program would type what the key gave before. The slowest one seen took 5 ms. */
 const UNTIL_ALL_KNOW_MS = 30
@@ -87,12 +103,12 @@ export const getKeyboard = perXDisplay(({ display, sync }) => {
   }
 
   /**
-   * Serves a user without Latin letters, whose own keyboard stays as it is. Chromium tells a chord by the place of its
-   * key, and a lent key has none that Chromium knows.
+   * Serves a user without Latin letters, or one who changes the layout with two modifiers. Their own keyboard stays as it
+   * is. Chromium tells a chord by the place of its key, and a lent key has none that Chromium knows.
    */
   const takeUsLayout = () => {
     // Applied by setxkbmap itself, it would also stand there as the user's own layout, for indicators and scripts.
-    const { stdout: usLayout } = spawnSync('setxkbmap', ['-print', 'us'])
+    const { stdout: usLayout } = spawnSync('setxkbmap', ['-option', '', '-print', 'us'])
     const here = process.env.DISPLAY ?? ''
     spawnSync('xkbcomp', ['-i', String(device), '-', here], { input: usLayout })
     waitUntilAllKnow()
@@ -112,13 +128,16 @@ export const getKeyboard = perXDisplay(({ display, sync }) => {
       look((symbolAt) => {
         for (const layout of [present, ...LAYOUTS]) {
           const state = locks | inLayout(layout)
-          const codes = symbols.map((symbol) => findKey(symbol, state, symbolAt))
-          if (codes.every((found) => found !== undefined)) return { layout, codes: codes.flat() }
+          const keys = symbols.map((symbol) => findKey(symbol, state, symbolAt))
+          if (!keys.every((codes) => codes !== undefined)) continue
+          const codes = keys.flat()
+          if (!changesLayout(codes, state | now.held, symbolAt)) return { layout, codes }
         }
         return undefined
       })
     const findOnUsLayout = () => {
-      if (symbol > LAST_ASCII) return undefined
+      const isNamed = symbol >= FIRST_NAMED && symbol <= LAST_NAMED
+      if (symbol > LAST_ASCII && !isNamed) return undefined
       takeUsLayout()
       return find()
     }
@@ -139,6 +158,16 @@ export const getKeyboard = perXDisplay(({ display, sync }) => {
   }
   return { useKeys }
 })
+
+/** Whether one of these keys changes the layout when they are pressed together, as Shift does with Control for many. */
+const changesLayout = (codes: number[], state: number, symbolAt: SymbolAt) => {
+  let held = state
+  return codes.some((code) => {
+    const symbol = symbolAt(code, held)
+    held |= BITS.get(symbolAt(code, state)) ?? 0
+    return symbol >= FIRST_GROUP && symbol <= LAST_GROUP
+  })
+}
 
 /** The code of the key that gives a symbol, after those to hold with it. */
 const findKey = (symbol: number, state: number, symbolAt: SymbolAt): number[] | undefined => {

@@ -114,6 +114,15 @@ test('a chord works also when the keyboard of the user has no Latin letters, and
   expect(await keyboardOf('-query')).toMatch(/layout: +ru$/)
 })
 
+test('a chord whose modifiers change the layout for the user changes none for the agent', async () => {
+  await keyboardOf('us,ru', '-option', 'grp:ctrl_shift_toggle')
+  onTestFinished(async () => void (await keyboardOf('-option', '')))
+  input.keyTap('s', ['control', 'shift'])
+  input.keyTap('tab', ['control', 'shift'])
+  expect(await takeReceived()).toEqual(['ctrl+shift+S', 'ctrl+shift+Tab'])
+  expect(await ask('xset', 'q')).toMatch(/Group 2: +off/)
+})
+
 test('a key that is held comes up again when the layout has changed meanwhile', async () => {
   await keyboardOf('us')
   input.keyToggle('z', 'down')
