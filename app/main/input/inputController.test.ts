@@ -104,6 +104,13 @@ test('positions are pixels of the screenshot, on a display that moves the pointe
   expect(posted).toEqual(['moveMouse 725 484', 'mouseClick left false'])
 })
 
+test('a click lands where it was meant, also if a hand brushes the mouse right before it', async () => {
+  const { clock, brush, run, announced } = rememberingHands()
+  clock.setTimer(brush, 250)
+  await run({ type: 'clickAt', x: 50, y: 60 })
+  expect(announced.at(-1)).toBe('button 50 60')
+})
+
 test.each<{ action: InputAction; posted?: string[] }>([
   { action: { type: 'clickAt', x: 99, y: 0 }, posted: ['moveMouse 99 0', 'mouseClick left false'] },
   { action: { type: 'clickAt', x: 100, y: 0 } },

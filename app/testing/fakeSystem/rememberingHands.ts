@@ -140,6 +140,10 @@ export const rememberingHands = ({
     held,
     finish,
     run,
+    /** Moves the pointer a little, as a hand does that only brushes the mouse. */
+    brush: () => {
+      pointer = { x: pointer.x + 9, y: pointer.y }
+    },
     failAtCall: (call: number) => {
       failAt = call
     },

@@ -1,3 +1,4 @@
+import { isDeepStrictEqual } from 'node:util'
 import type { Point } from '../../platform/desktop'
 import { clamp } from '../../screen/clamp'
 import { type Calibration, isShown, mapCaptureToScreen } from '../../screen/coordinates'
@@ -52,6 +53,7 @@ export type ActionOptions = SeenScreen & {
   /** Given with text that no other window may get, and called right before it is typed. */
   assertTarget?: AssertTarget
 }
+type Placed = Awaited<ReturnType<typeof moveMouseToCapturePoint>>
 type Click = Pick<Extract<InputAction, { type: 'click' }>, 'button' | 'double' | 'modifiers'>
 
 /** Carries out one action and tells in the log what was done, though never what was typed. */
@@ -69,8 +71,16 @@ export const createPerformAction = ({
     })
   }
 
-  const click = async ({ button = 'left', double = false, modifiers }: Click, platform: string) => {
+  const click = async (
+    { button = 'left', double = false, modifiers }: Click,
+    platform: string,
+    placed?: Placed,
+  ) => {
     await pointer.wait(BEFORE_CLICK_MS)
+    // A hand that only brushes the mouse takes nothing over, but what lies beside the target would be clicked.
+    if (placed?.actual && !isDeepStrictEqual(pointer.getMousePos(), placed.actual)) {
+      await pointer.moveMouse(placed.targetX, placed.targetY)
+    }
     await assertClickGoesElsewhere(pointer.getMousePos())
     await withModifiers(modifiers, () => {
       // The library's double click on macOS is only the second of the two.
@@ -129,13 +139,12 @@ export const createPerformAction = ({
       log.push(
         `${action.type} capture(${captureX},${captureY}) → intendedBase ${intended} commandMouse ${placeText(command)}`,
       )
-      await moveMouseToCapturePoint(pointer, command, log, platform)
+      return moveMouseToCapturePoint(pointer, command, log, platform)
     }
 
     switch (action.type) {
       case 'clickAt':
-        await moveTo(action)
-        await click(action, platform)
+        await click(action, platform, await moveTo(action))
         log.push(`clickAt click (${clickText(action)})${heldText(action)}`)
         break
       case 'moveMouse':
