@@ -153,6 +153,7 @@ test('a schedule is switched, kept and removed, whatever comes in between', asyn
   await waitUntil('its switch goes back', () => switchGone().catch(() => false))
 
   const question = plants.getByText('Remove?')
+  await takesPresses(page)
   await plants.getByTitle('Remove from schedule').press('Enter')
   await question.waitFor()
   // Enter keeps the schedule, and then asks once more.
