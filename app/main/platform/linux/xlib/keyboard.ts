@@ -102,15 +102,12 @@ export const getKeyboard = perXDisplay(({ display, sync }) => {
     waitUntilAllKnow()
   }
 
-  /**
-   * Serves a user without Latin letters, or one who changes the layout with two modifiers. Their own keyboard stays as it
-   * is. Chromium tells a chord by the place of its key, and a lent key has none that Chromium knows.
-   */
-  const takeUsLayout = () => {
+  /** Gives the keys that are pressed here a layout, or that of the user, without the options that change it by key. */
+  const takeLayout = (...layout: string[]) => {
     // Applied by setxkbmap itself, it would also stand there as the user's own layout, for indicators and scripts.
-    const { stdout: usLayout } = spawnSync('setxkbmap', ['-option', '', '-print', 'us'])
+    const { stdout: keys } = spawnSync('setxkbmap', ['-option', '', '-print', ...layout])
     const here = process.env.DISPLAY ?? ''
-    spawnSync('xkbcomp', ['-i', String(device), '-', here], { input: usLayout })
+    spawnSync('xkbcomp', ['-i', String(device), '-', here], { input: keys })
     waitUntilAllKnow()
   }
 
@@ -135,17 +132,24 @@ export const getKeyboard = perXDisplay(({ display, sync }) => {
         }
         return undefined
       })
-    const findOnUsLayout = () => {
+    /**
+     * Serves a user who changes the layout with two modifiers, or one without Latin letters. Chromium tells a chord by the
+     * place of its key, and a lent key has none that Chromium knows.
+     */
+    const findElsewhere = () => {
       const isNamed = symbol >= FIRST_NAMED && symbol <= LAST_NAMED
       if (symbol > LAST_ASCII && !isNamed) return undefined
-      takeUsLayout()
+      takeLayout()
+      const found = find()
+      if (found) return found
+      takeLayout('us')
       return find()
     }
     const findLent = () => {
       lend(symbol)
       return find()
     }
-    const found = find() ?? findOnUsLayout() ?? findLent()
+    const found = find() ?? findElsewhere() ?? findLent()
     if (!found) throw new Error(`no key for ${[...modifiers, key].join('+')}`)
 
     const switchTo = (layout: number) => {
