@@ -62,9 +62,9 @@ test('a message is there as soon as it is sent, and its answer once it has come'
 
 test.each([
   { event: 'paste', pasted: '', says: 'Only text can be pasted here, not pictures or files.' },
+  { event: 'dragenter', pasted: '', says: expect.stringContaining('cannot be dropped here') },
   // The browser pastes the path of a copied file. What was said of the one before is gone.
   { event: 'paste', pasted: '/home/ann/bill.pdf', says: '' },
-  { event: 'dragenter', pasted: '', says: expect.stringContaining('cannot be dropped here') },
 ])(
   'a file that comes by $event as "$pasted" is told of: $says',
   async ({ event, pasted, says }) => {

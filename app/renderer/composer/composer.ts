@@ -80,7 +80,7 @@ export const createComposer = ({ state, sending }: Dependencies) => {
   })
   chatInput.addEventListener('paste', ({ clipboardData }) => {
     // It would seem to be said of what comes now.
-    if (state.status.value === ONLY_TEXT) state.status.value = ''
+    if ([ONLY_TEXT, NO_DROP].includes(state.status.value)) state.status.value = ''
     if (!clipboardData?.files.length) return
     const { value } = chatInput
     // What is copied with a file may be text as well, such as its path.
