@@ -28,6 +28,10 @@ const button = (name: string | RegExp) => page.getByRole('button', { name, exact
 const heading = (name: string) => page.getByRole('heading', { name, exact: true })
 const message = page.getByRole('textbox', { name: 'Message' })
 const picker = page.getByRole('combobox', { name: 'Current project' })
+const isOnTop = (control: Element) => {
+  const { x, y, width, height } = control.getBoundingClientRect()
+  return control.contains(document.elementFromPoint(x + width / 2, y + height / 2))
+}
 const pressButton = async (name: string | RegExp) => {
   await reachWithTab(desktop, button(name).filter({ visible: true }))
   await press('Return')
@@ -116,6 +120,12 @@ test('a task that somebody shared makes its project the current one', async () =
   expect(await picker.locator(':checked').textContent()).toBe('Club')
   await button('Run: statements').click()
   await isTold('first')
+  // Whoever goes up the list by key always sees where they are.
+  const runs = page.getByRole('button', { name: /^Run: / })
+  for (const run of (await runs.all()).reverse()) {
+    await run.focus()
+    expect(await run.evaluate(isOnTop)).toBe(true)
+  }
   await button(account.email).click()
   await button('Sign out').click()
   await isTold('before signing out')
