@@ -105,7 +105,7 @@ export const buildConnectorTargetSelect = (
 /** A button that says what it does while that takes time. Meanwhile it rests, but keeps the keyboard. */
 export const workButton = (
   label: string,
-  onClick: () => void,
+  onClick: (event: Event) => void,
   work: string | false = false,
 ) => html`
   <button type="button" class="btn" aria-disabled=${work !== false} @click=${work ? nothing : onClick}>
@@ -114,17 +114,8 @@ export const workButton = (
 
 /** The error at the end of a card, which may be long. Each new card brings its error into view. */
 export const errorLine = (error: string) =>
-  error ? keyed(error, html`<p class="alert" role="alert" ${ref(showError)}>${error}</p>`) : nothing
-
-/** What came of a trial. It comes into view, since it stands below the button. */
-export const trialLine = (tried: string) => {
-  const text = tried ? keyed(tried, html`<span ${ref(showTrial)}>${tried}</span>`) : nothing
-  return html`<p class="small" role="status">${text}</p>`
-}
+  error ? keyed(error, html`<p class="alert" role="alert" ${ref(showSoon)}>${error}</p>`) : nothing
 
 const showSoon = (line?: Element) => {
   if (line) requestAnimationFrame(() => line.scrollIntoView({ block: 'nearest' }))
 }
-// With one function for both, each would come into view anew with every letter that is typed on the card.
-const showError = (line?: Element) => showSoon(line)
-const showTrial = (line?: Element) => showSoon(line)
