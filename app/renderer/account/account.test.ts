@@ -114,8 +114,12 @@ test('the service ends a sign-in, and what was open of the account is closed', a
   await dialog('Settings').waitFor()
   await endSignIn(account)
   expect(await page.locator('dialog[open]').count()).toBe(1)
-  await dialog('Welcome to VelmoLink').getByText('You were signed out').waitFor()
+  const reason = dialog('Welcome to VelmoLink').getByText('You were signed out')
+  await reason.waitFor()
   expect(await findBarriers(page)).toEqual([])
+  // The window for credits asks for the balance once more as it closes.
+  await refresh()
+  expect(await reason.isVisible()).toBe(true)
 })
 
 test('the menu shows the credits as they are by now', async () => {
