@@ -270,6 +270,30 @@ test('the news of empty credits stays closed for whoever closes it and writes on
   expect(await dialog("You're out of credits").isVisible()).toBe(false)
 })
 
+test('whoever has yet to confirm their e-mail reads what became of their last press, and of no earlier one', async () => {
+  await signIn('lea+unconfirmed@velmo.test')
+  const lock = dialog('Check your email')
+  const refusals = [service.disturb(VERIFY, 'late'), service.disturb(VERIFY, 'late')]
+  for (const code of ['111111', '222222']) {
+    await page.getByRole('textbox', { name: '6-digit code' }).fill(code)
+    await byMouse('button', 'Confirm')
+  }
+  service.requests.length = 0
+  refusals[0]?.()
+  // After a refusal, the program looks whether the address is confirmed already.
+  await waitUntil('the first code is refused', () => service.requests.length > 0)
+  await refresh()
+  expect(await lock.getByRole('status').textContent()).toBe('Checking the code…')
+  refusals[1]?.()
+  await lock.getByText("That code isn't right.").waitFor()
+
+  const answerRevocation = service.disturb('POST /api/auth/desktop/revoke', 'late')
+  await byMouse('button', 'Use a different account')
+  await lock.getByText('Signing out…').waitFor()
+  answerRevocation()
+  await dialog('Welcome to VelmoLink').waitFor()
+})
+
 test('a code that is refused late does not select what is typed by then', async () => {
   await signIn('fay+unconfirmed@velmo.test')
   const code = page.getByRole('textbox', { name: '6-digit code' })
