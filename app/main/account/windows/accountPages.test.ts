@@ -48,6 +48,20 @@ test('a window is there at once, also while the service is slow', async () => {
   expect(window?.loaded).toEqual([`${service.address}/account/billing?embed=1`])
 })
 
+test('a window that was closed while the service was slow opens again', async () => {
+  const { account, service, browser, signIn, isLogged } = await startAccount()
+  await signIn()
+  browser.cookies.clear()
+  const answerLate = service.disturb('POST /api/auth/desktop/web-session', 'late')
+  const opened = account.openBilling()
+  browser.windows.at(-1)?.close()
+  await opened
+  expect(isLogged('velmoAuth.webSessionUnreachable')).toBe(false)
+  expect(await account.openBilling()).toEqual({ ok: true })
+  expect(browser.windows.at(-1)?.loaded).toEqual([`${service.address}/account/billing?embed=1`])
+  answerLate()
+})
+
 test('a second click brings the same window to the front', async () => {
   const { account, browser } = await startAccount()
   const answers = await Promise.all([account.openBilling(), account.openBilling()])

@@ -36,7 +36,9 @@ export const createSitePageOpener =
       const window = windows.open(purpose, look)
       offerBrowser(window, base)
       onOpened(window, base)
-      await siteSession.ensure(base)
+      const closed = new Promise<void>((resolve) => window.on('closed', resolve))
+      // Whoever closes a window that stays empty can open it again at once.
+      await Promise.race([siteSession.ensure(base), closed])
       const isOpen = await change(async () => {
         if (window.isDestroyed()) return true
         const { darkMode } = settings.getNonSecret()
