@@ -14,6 +14,11 @@ type Options = {
   moreScripts: PageScript[]
 }
 
+/** A slow site would otherwise leave its user before an empty window. */
+const SAY_LOADING = `
+  document.body.textContent = 'Loading…'
+  document.body.style = 'margin: 40px; text-align: center; font: 15px system-ui; color: #596764'`
+
 /** A page that shows a site, and gets nothing of the program's. */
 export const openSitePage = async ({
   page: { session, mainFrame, onFrame },
@@ -33,8 +38,8 @@ export const openSitePage = async ({
 
   // The page that a window opens on shows the window's number as its name.
   await session.ask('Page.navigate', { url: 'about:blank' })
-  const name = `document.title = ${JSON.stringify(title)}`
-  await session.ask('Runtime.evaluate', { expression: name })
+  const expression = `document.title = ${JSON.stringify(title)}; ${SAY_LOADING}`
+  await session.ask('Runtime.evaluate', { expression })
 
   const { load, getURL } = watchNavigation({ session, mainFrame, events })
   // A mouse has a button for going back, and before the site there was an empty page.

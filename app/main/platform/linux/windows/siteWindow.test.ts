@@ -108,6 +108,7 @@ test('whoever types with Shift held is at work elsewhere, too', async () => {
 
 test('a window comes before its site, and takes the name of the page', async () => {
   const { window, events, run } = openSite('Sign in')
+  expect(await run('document.body.innerText')).toBe('Loading…')
   const loading = window.loadURL(`${site.address}/slow`)
   await desktop.waitForWindow('Sign in')
   const response = await waitUntil('the request', () => slow.pop())
