@@ -273,9 +273,10 @@ test('the news of empty credits stays closed for whoever closes it and writes on
 test('whoever has yet to confirm their e-mail reads what became of their last press, and of no earlier one', async () => {
   await signIn('lea+unconfirmed@velmo.test')
   const lock = dialog('Check your email')
+  const code = lock.getByRole('textbox')
   const refusals = [service.disturb(VERIFY, 'late'), service.disturb(VERIFY, 'late')]
-  for (const code of ['111111', '222222']) {
-    await page.getByRole('textbox', { name: '6-digit code' }).fill(code)
+  for (const guess of ['111111', '222222']) {
+    await code.fill(guess)
     await byMouse('button', 'Confirm')
   }
   service.requests.length = 0
@@ -286,6 +287,13 @@ test('whoever has yet to confirm their e-mail reads what became of their last pr
   expect(await lock.getByRole('status').textContent()).toBe('Checking the code…')
   refusals[1]?.()
   await lock.getByText("That code isn't right.").waitFor()
+
+  const sendCode = service.disturb(`${VERIFY}/resend`, 'late')
+  await byMouse('button', 'Send a new code')
+  await lock.getByText('Sending a new code…').waitFor()
+  await type('333333')
+  await expect.poll(() => code.inputValue()).toBe('333333')
+  sendCode()
 
   const answerRevocation = service.disturb('POST /api/auth/desktop/revoke', 'late')
   await byMouse('button', 'Use a different account')

@@ -72,10 +72,10 @@ export const createVerifyEmailLock = ({ state, accountActs, cover }: Dependencie
     // The user may be typing the right code by now.
     if (error && verifyEmailOverlay.open && isSameCode()) goToCode()
   })
-  verifyEmailResendBtn.addEventListener('click', async () => {
-    await follow('Sending a new code…', accountActs.sendNewCode, 'We sent you a new code.')
-    // If the button kept the keyboard, the Enter after the code would ask for yet another one.
-    if (document.activeElement === verifyEmailResendBtn) goToCode()
+  verifyEmailResendBtn.addEventListener('click', () => {
+    // If the button kept the keyboard, it would get the code, and the Enter after that would ask for yet another one.
+    goToCode()
+    return follow('Sending a new code…', accountActs.sendNewCode, 'We sent you a new code.')
   })
   verifyEmailSignOutBtn.addEventListener('click', () => follow('Signing out…', accountActs.signOut))
 }
