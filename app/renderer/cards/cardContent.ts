@@ -19,6 +19,7 @@ const fullCard = (card: Card, look: Look) => {
   const { goal, reasons = [], description = '', body } = card
   const title = withoutTurns(card.title)
   const why = joinGiven(reasons)
+  const words = typeof description === 'string' ? withoutTurns(description) : description
   return html`
     <div class="decision-head">
       ${createMascotImg('idle', 24)}
@@ -32,7 +33,7 @@ const fullCard = (card: Card, look: Look) => {
     </div>
     <div class="decision-text" id="decisionText" tabindex="0">
       ${why ? html`<p class="reasons">${why}</p>` : nothing}
-      ${description ? html`<p>${withoutTurns(description)}</p>` : nothing}
+      ${words ? html`<p>${words}</p>` : nothing}
       ${body?.()}
     </div>
     <div class="options">${options(card, look, 'option')}</div>`

@@ -70,6 +70,45 @@ test.each<{ result: AgentStepResult; shows: string }>([
   },
 )
 
+const IN_ARABIC = 'هل أكتب إلى Ann أو Eve؟'
+const { plan } = planCard
+
+test.each<{ what: string; result: AgentStepResult }>([
+  {
+    what: 'a question',
+    result: {
+      ok: true,
+      kind: 'needsApproval',
+      actions: [],
+      userActionRequest: { action: IN_ARABIC },
+    },
+  },
+  {
+    what: 'what tells that a step is done',
+    result: {
+      ...planCard,
+      plan: { ...plan, steps: [exampleStep({ successCriterion: IN_ARABIC })] },
+    },
+  },
+])('$what in Arabic keeps its order among English words', async ({ result }) => {
+  const answer = await begin('Send it')
+  answer(result)
+  // No full stop follows its question mark.
+  const text = card.getByText(IN_ARABIC, { exact: true })
+  await text.waitFor()
+  const [first = 0, ann = 0, eve = 0] = await text.evaluate(({ lastChild: written }) =>
+    ['هل', 'Ann', 'Eve'].map((word) => {
+      const range = new Range()
+      range.setStart(written as Text, (written as Text).data.indexOf(word))
+      range.setEnd(written as Text, range.startOffset + 1)
+      return range.getBoundingClientRect().x
+    }),
+  )
+  expect(first).toBeGreaterThan(ann)
+  expect(ann).toBeGreaterThan(eve)
+  await decline()
+})
+
 test('whoever comes back to a question has all of it read out, and what Enter would press', async () => {
   const answer = await begin('Book a seat')
   // In a test a page stays visible, whatever becomes of its window.

@@ -2,6 +2,7 @@ import { html } from 'lit-html'
 import { showHidden } from '../../shared/hiddenCharacters'
 import type { HeldAction } from '../../shared/records/agentStep'
 import { longText } from '../look/longText'
+import { textList } from '../look/textList'
 import { describeAction } from './describeAction'
 import { mainOption, type Question } from './question'
 
@@ -38,12 +39,15 @@ export const signInQuestion = (service = 'the app'): Question<boolean> => ({
 
 type Choice = { choice: string }
 
+/** Such as "?", "。" or "؟", also before a closing quotation mark. */
+const ENDS_SENTENCE = /[\p{Sentence_Terminal}:…]\p{P}*$/u
+
 export const yourTurnQuestion = (
   action = '',
   choices: string[] = [],
 ): Question<boolean | Choice> => {
   const asked = action.trim() || 'take over for a moment'
-  const sentence = /[.?!]$/.test(asked) ? asked : `${asked}.`
+  const sentence = textList([ENDS_SENTENCE.test(asked) ? asked : `${asked}.`])
   const answers = choices.map((choice, at) =>
     at === 0 ? mainOption(choice, { choice }) : { value: { choice }, label: choice },
   )
@@ -51,8 +55,8 @@ export const yourTurnQuestion = (
   return {
     title: 'Your turn',
     description: hasChoices
-      ? `Velmo paused to ask: ${sentence} Pick an answer, or type your own below.`
-      : `Velmo needs you: ${sentence} Type your answer below, or press Done once you've done it.`,
+      ? html`Velmo paused to ask: ${sentence} Pick an answer, or type your own below.`
+      : html`Velmo needs you: ${sentence} Type your answer below, or press Done once you've done it.`,
     options: [...(hasChoices ? answers : [mainOption('Done - continue', true)]), END_RUN],
     note: { placeholder: STOPPED_PLACEHOLDER, goesAlong: !hasChoices },
   }

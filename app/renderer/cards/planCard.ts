@@ -53,7 +53,7 @@ export const createPlanCard = (
       <li>
         ${stepName(step, at)}
         ${destructive ? html`<span class="pill caps warning">consequential</span>` : nothing}
-        ${successCriterion ? html`<div class="under small muted">done when: ${successCriterion}</div>` : nothing}
+        ${successCriterion ? html`<div class="under small muted">done when: <bdi>${successCriterion}</bdi></div>` : nothing}
         ${via ? route(via) : nothing}
       </li>`
   }

@@ -9,7 +9,7 @@ export type Question<Value = unknown> = {
   goal?: string
   /** Warnings above the description, such as why the provider of the model wants this decided. */
   reasons?: string[]
-  description?: string
+  description?: string | TemplateResult
   /** The body is drawn again whenever a signal changes that it reads. */
   body?: () => TemplateResult
   options: Option<Value>[]
