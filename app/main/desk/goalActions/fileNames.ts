@@ -2,7 +2,8 @@
  * This matches only where a run of such characters begins, since a goal may hold a whole pasted page. Digits behind the
  * dot are part of a number.
  */
-const FILE_NAME_RE = /(?<![\w ().-])[ ().-]*(\w[\w ().-]*\.(?!\d+\b)[a-z0-9]{1,8})\b/i
+const FILE_NAME_RE =
+  /(?<![\p{L}\p{M}\p{N}_ ().-])[ ().-]*([\p{L}\p{N}_][\p{L}\p{M}\p{N}_ ().-]*\.(?!\d+\b)[a-z0-9]{1,8})\b/iu
 const OPEN_ITEM_RE = /\b(?:file|folder|document|directory)\b/i
 
 /** Where a page is: "my example.com account" reads as if it named a file. */

@@ -16,6 +16,7 @@ const NAMES: Row[] = [
     { target: 'report.pdf', surface: 'dock', ...double },
   ],
   ['open report.pdf', 'the report', { target: 'open report.pdf', ...double }],
+  ['open the file', 'Счёт за März 2026.pdf', double],
   ['open report.pdf', 'Print button'],
   ['open report.pdf', 'OK'],
   ['open report.pdf', 'Open'],
