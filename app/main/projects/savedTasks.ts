@@ -1,4 +1,5 @@
 import { asRead } from '../../shared/asRead'
+import { LETTER_OF_WORD } from '../../shared/letterOfWord'
 import { plainLine, projectLabels, qualifiedName } from './projectNames'
 import { type ProjectScope, scopeProjects } from './projectScopes'
 import type { Project, ProjectsCache, Task } from './projectsCache'
@@ -62,10 +63,8 @@ const isNamedIn = (plainText: string, name: string) => {
   const mayFollow = (before: string) => !ENDS_IN_WORD.test(before) || !BEGINS_WORD.test(plainName)
   return plainText.split(plainName).slice(0, -1).some(mayFollow)
 }
-/** A letter of a script that writes words apart, as Chinese, Japanese, and those around Thai do not. */
-const LETTER = String.raw`[[\p{L}\p{M}\p{N}]--[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Laoo}\p{sc=Khmr}\p{sc=Mymr}]]`
-const ENDS_IN_WORD = new RegExp(`${LETTER}$`, 'v')
-const BEGINS_WORD = new RegExp(`^${LETTER}`, 'v')
+const ENDS_IN_WORD = new RegExp(`${LETTER_OF_WORD}$`, 'v')
+const BEGINS_WORD = new RegExp(`^${LETTER_OF_WORD}`, 'v')
 
 /** The one task that a model can mean by what it wrote: the name, its last part, or a piece of it. */
 export const findTaskByName = (tasks: Map<string, SavedTask>, written: string) => {

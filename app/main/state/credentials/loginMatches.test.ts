@@ -11,7 +11,8 @@ const vpnAtWork = { name: 'VPN at work', site: '' }
 /** Its site was left out. */
 const odd = { name: 'c++ (.*)' }
 const shop = { name: 'Mom’s shop', site: '' }
-const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd, shop]
+const bank = { name: 'Банк' }
+const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd, shop, bank]
 
 test.each([
   ['HomeBank', homebank],
@@ -34,6 +35,8 @@ test.each([
   ['Dropbox', dropbox],
   ["the login for Mom's shop", shop],
   ['Box', null],
+  ['сайт Банка', bank],
+  ['Сбербанк', null],
   ['vpn at work', vpnAtWork],
   ['Spotify', null],
   ['the app', null],

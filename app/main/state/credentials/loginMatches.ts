@@ -1,4 +1,5 @@
 import { asRead } from '../../../shared/asRead'
+import { LETTER_OF_WORD } from '../../../shared/letterOfWord'
 import type { Credential } from '../../../shared/records/credential'
 import { nameKey } from '../../../shared/sameName'
 
@@ -23,13 +24,15 @@ const keyAsRead = (name?: string | null) => nameKey(asRead(name ?? ''))
 const isMentioned = (name: string, text: string) =>
   name.length >= MIN_MENTIONED_NAME_CHARS && hasWord(text, name)
 
+/** Other letters than those of English may follow: many languages inflect names. */
 const hasWord = (text: string, word: string) => {
   for (let at = text.indexOf(word); at >= 0; at = text.indexOf(word, at + 1)) {
-    if (!isWordPart(text[at - 1]) && !isWordPart(text[at + word.length])) return true
+    const [before = '', after = ''] = [text[at - 1], text[at + word.length]]
+    if (!LETTER.test(before) && !/[a-z0-9]/.test(after)) return true
   }
   return false
 }
-const isWordPart = (character = ' ') => /[a-z0-9]/.test(character)
+const LETTER = new RegExp(LETTER_OF_WORD, 'v')
 
 /** Netflix.com is not x.com, and Box is not dropbox.com. */
 const isAt = (recordedSite = '', text: string) => {
