@@ -34,6 +34,12 @@ const SECRET_PATTERNS = [
     pattern:
       /(?<!\p{L})(?:password|passcode|passphrase|pin|passwort|kennwort|contraseña|mot de passe|senha|wachtwoord)(?: (?:for|of|to|on|für|von|zu|para|pour|de|da|do|del|di|voor|van)(?: [^\s.,;:=]{1,20}){1,3}?)?(?: (?:is|ist|lautet|es|est|é|è) | ?[:=] ?)\S/iu,
   },
+  {
+    // "Пароль от почты: …", and the same where a sign stands between both more often than a word.
+    label: 'credential value',
+    pattern:
+      /(?:пароль|hasło|heslo|lösenord|passord|şifre|密码|密碼|パスワード|비밀번호|كلمة المرور|كلمة السر|סיסמה)[^\s.,;:=：]{0,3}(?: [^\s.,;:=：]{1,20}){0,3}? ?[:=：] ?\S/iu,
+  },
   { label: 'card-shaped number', pattern: /\b\d(?:[ -]?\d){12,18}\b/ },
   {
     label: 'API key',
