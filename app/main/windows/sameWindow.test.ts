@@ -8,6 +8,8 @@ test.each([
   { now: { ...inbox, title: '(3) Inbox - Gmail' }, isSame: true },
   { now: { ...inbox, title: 'Inbox (99+) - Gmail' }, isSame: true },
   { now: { ...inbox, title: 'Inbox (1,024) - Gmail' }, isSame: true },
+  { now: { ...inbox, title: 'Inbox (1\u202f024) - Gmail' }, isSame: true },
+  { now: { ...inbox, title: "Inbox (1'024) - Gmail" }, isSame: true },
   { now: { ...inbox, title: '(٣) Inbox - Gmail' }, isSame: true },
   { now: { ...inbox, title: '*Inbox - Gmail' }, isSame: true },
   { now: { ...inbox, title: '● Inbox - Gmail' }, isSame: true },

@@ -1,7 +1,7 @@
 import type { FrontWindow } from '../../shared/records/frontWindow'
 
 /** What comes and goes in the title of one document: how much is unread, and that a change is not saved yet. */
-const PASSING = /(?<!\S)(?:[([]\p{Nd}[\p{Nd}.,]*\+?[)\]]|[*●•])(?!\S)|^[*●•]/gu
+const PASSING = /(?<!\S)(?:[([]\p{Nd}[\p{Nd}.,٬'’\s]*\+?[)\]]|[*●•])(?!\S)|^[*●•]/gu
 
 /** Whether the window in front still is the one from before, with the same document in it. */
 export const isSameWindow = (before: FrontWindow | null = null, now: FrontWindow | null = null) => {
