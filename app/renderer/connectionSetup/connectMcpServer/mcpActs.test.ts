@@ -11,7 +11,7 @@ const REFUSAL = { ok: false, kind: 'auth', error: 'HTTP 401' }
 const REFUSED = 'The server refused the key. Check it and connect again.'
 
 test.each<[string, Partial<McpCard>, object, Partial<McpCard>]>([
-  ['a refusal is told', {}, REFUSAL, { error: REFUSED }],
+  ['a refusal is told beside the fields', {}, REFUSAL, { error: REFUSED, isChangingAccess: true }],
   ['a refusal of the former key is not', { key: 'right' }, REFUSAL, { error: '' }],
   ['nor one at the former address', { url: 'https://b.test' }, REFUSAL, { error: '' }],
   ['with the tools the fields close', {}, LIST, { isChangingAccess: false }],

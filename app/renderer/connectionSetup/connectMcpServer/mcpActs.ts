@@ -47,7 +47,9 @@ export const createMcpActs = (
       if (answer.ok)
         return { ...afterListing(card.value, url, answer), isChangingAccess: !isSame() }
       // A refusal says nothing of the address or key that is there by now.
-      return isSame() ? afterRefusal(asked, answer) : { error: '' }
+      if (!isSame()) return { error: '' }
+      // Tools that were listed before hide the fields, in which there may be something to put right.
+      return { ...afterRefusal(asked, answer), isChangingAccess: true }
     }
     change({ ...outcome(), isConnecting: false })
   }
