@@ -34,12 +34,17 @@ test.each<{ changes: Partial<Credential>; title: string; details: string }>([
     details: 'only sent to a, b and c · saved Mar 4',
   },
   {
+    changes: { kind: 'apiKey', connector: { ...connector('Todo', ['a']), ref: 'renamed' } },
+    title: 'Errands · API key',
+    details: 'only sent to a · saved Mar 4',
+  },
+  {
     changes: { kind: 'oauth', connector: connector('', []) },
     title: 'github · sign-in',
     details: 'only sent to this service · saved Mar 4',
   },
 ])('an entry is listed as $title, with $details', ({ changes, title, details }) => {
-  const lines = credentialLines({ ...login, ...changes })
+  const lines = credentialLines({ ...login, ...changes }, [{ ref: 'renamed', name: 'Errands' }])
   expect(lines.title.join(' · ')).toBe(title)
   expect(lines.details.join(' · ')).toBe(details)
 })
