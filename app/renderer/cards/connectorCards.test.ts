@@ -24,6 +24,9 @@ const startCards = (invoke: DesktopAgent['invoke']) => {
 
 const CANCELLED = { ok: false, cancelled: true, error: 'the sign-in was cancelled' } as const
 
+const listed = (hasKey: boolean) =>
+  ({ connections: [{ ref: 'pmcp_1', hasKey }] }) as ConnectionsView
+
 /** A run that waits for the user to sign in, which they have begun to do in the browser. */
 const startSignIn = async () => {
   let endSignIn = (_: SignInAnswer) => {}
@@ -35,8 +38,10 @@ const startSignIn = async () => {
     })
   }) as DesktopAgent['invoke']
   const { state, promptConnectorApproval, pick } = startCards(invoke)
-  const signIn = { kind: 'key', auth: 'oauth', connectorName: 'Notes' } as ConnectorApproval
-  const answered = promptConnectorApproval(signIn)
+  // As it was before the server ended the last sign-in.
+  state.connections.value = listed(true)
+  const signIn = { kind: 'key', auth: 'oauth', connectorName: 'Notes', ref: 'pmcp_1' }
+  const answered = promptConnectorApproval(signIn as ConnectorApproval)
   await pick('Sign in and continue')
   return { state, answered, pick, cancel, endSignIn: (answer: SignInAnswer) => endSignIn(answer) }
 }
@@ -83,5 +88,15 @@ test('a run goes on with the key that its user has added in the settings', async
   const connections = [{ ref: 'papi_1', hasKey: true }]
   state.connections.value = { connections } as ConnectionsView
   await pick('Save key and continue')
+  expect(await answered).toBe('key')
+})
+
+test('a run goes on once its user has signed in in the settings', async () => {
+  const { state, answered, pick, endSignIn } = await startSignIn()
+  state.connections.value = listed(false)
+  endSignIn(CANCELLED)
+  await waitUntil('the card asks again', () => state.card.value?.options[1])
+  state.connections.value = listed(true)
+  await pick('Sign in and continue')
   expect(await answered).toBe('key')
 })

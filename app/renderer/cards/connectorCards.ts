@@ -59,7 +59,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
     }
     return ask()
   }
-  /** Whether the user has added the key in the settings instead, while the card was open. */
+  /** Whether the user has added the key or signed in in the settings instead, while the card was open. */
   const isKeySaved = (ref: string) =>
     state.connections.value?.connections.some(
       (connection) => connection.ref === ref && connection.hasKey,
@@ -70,7 +70,9 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
   }
 
   const promptConnectorSignIn = async (approval: ConnectorApproval, error = ''): Answered => {
-    const { connectorName } = approval
+    const { connectorName, ref } = approval
+    // The list may be from before the server ended the last sign-in.
+    const wasListed = isKeySaved(ref)
     const { picked } = await promptDecision<Picked>({
       title: `Sign in to ${connectorName}`,
       reasons: [error],
@@ -78,6 +80,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
       options: [mainOption('Sign in and continue', 'key'), ON_SCREEN, END_RUN],
     })
     if (picked !== 'key') return picked || null
+    if (!wasListed && isKeySaved(ref)) return picked
     const answer = await unlessGivenUp(state, signIn(approval))
     if (!answer) return null
     if (answer.ok) return picked
