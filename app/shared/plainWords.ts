@@ -1,7 +1,10 @@
+/** What may follow without saying more, as in "Stop it now, please" and "No, thank you". */
+const ENDING =
+  'it|that|now|please|thanks|thank you(?: very much)?|bitte|danke|merci|gracias|grazie|obrigad[oa]'
 const plainly = (words: string) =>
-  new RegExp(`^(?:please )?(?:${words})(?: (?:it|that|now|please))?[.!]*$`, 'i')
-const STOP = plainly('stop|cancel|wait|hold on')
-const NO = plainly('stop|cancel|no')
+  new RegExp(`^(?:(?:please|bitte),? )?(?:${words})(?:,? (?:${ENDING}))*[.!]*$`, 'i')
+const STOP = plainly('stop|cancel|wait|hold on|stopp|halt')
+const NO = plainly('stop|cancel|no|stopp|halt|nein|non|não')
 
 /** Whether the message says no more than "stop". */
 export const isPlainStop = (text: string) => STOP.test(text)

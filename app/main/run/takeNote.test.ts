@@ -46,10 +46,10 @@ test.each([
 test('a note that takes long to read reaches the run all the same, and is heeded once it is read', async () => {
   const { promise: reading, resolve: read } = withResolvers<string>()
   const { agent, run, answer } = await startRun(() => reading)
-  expect(await agent.write('Halt!')).toEqual({ ok: true, mode: 'steer' })
+  expect(await agent.write('Aufhören!')).toEqual({ ok: true, mode: 'steer' })
   read('{"mode":"stop"}')
   expect(await run).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })
-  expect((await agent.getChat()).plan).toMatchObject({ unheard: ['Halt!'] })
+  expect((await agent.getChat()).plan).toMatchObject({ unheard: ['Aufhören!'] })
   answer()
 })
 

@@ -91,8 +91,10 @@ test.each([
 
 test.each([
   { pause: { stoppedByUser: true }, words: 'stop it!', goesOn: false },
-  { pause: { capContinue: true }, words: 'No.', goesOn: false },
-  { pause: { capContinue: true }, words: 'No pictures', goesOn: true },
+  { pause: { capContinue: true }, words: 'No, thank you.', goesOn: false },
+  { pause: { capContinue: true }, words: 'Nein, danke.', goesOn: false },
+  { pause: { stoppedByUser: true }, words: 'Please stop now, thanks!', goesOn: false },
+  { pause: { capContinue: true }, words: 'No pictures, please', goesOn: true },
   { pause: { stoppedByUser: true, outOfCredits: true }, words: 'wait', goesOn: true },
   // This is what Velmo has asked for.
   { pause: { userActionRequest: { action: 'Cancel it?' } }, words: 'cancel', goesOn: true },
