@@ -4,11 +4,11 @@ import { ABOUT_SLOTS } from '../../shared/records/userFact'
 const ADDED = new Set([
   ...`a an and are as at be been by do does for from go goes has have her his i in is it its me my of
     on or that the their them they this to use used user uses using was want wants like likes prefer
-    prefers who with m ve ll d phone e mail st nd rd th
+    prefers who with m ve ll d phone e mail st nd rd th name called
     nutzt benutzt verwendet mag möchte hat ist der die das den dem ein eine einen für mit im zu und
-    sein seine seinen ihr ihre ihren nutzer benutzer
+    sein seine seinen ihr ihre ihren nutzer nutzers benutzer benutzers heißt genannt werden
     usa utiliza prefiere prefere tiene tem es é el los las o os as un una um uma para con com en em
-    de y su sus seu sua usuario usuário
+    de del y su sus seu sua usuario usuário
     utilise préfère est le la les une pour avec dans du des et son sa ses utilisateur
     preferisce ha è il lo gli per di suo utente`.split(/\s+/),
   ...ABOUT_SLOTS,
@@ -21,7 +21,7 @@ const wordsIn = (text: string) =>
   )
 /** The words in a piece of text: "user" in "user's", "utilise" in "j'utilise", "9" and "am" in "9am". */
 const plainWords = (word: string) =>
-  word.replace(/^(?:\p{L}|qu)['’]|['’]s$/gu, '').match(/\p{N}+|[\p{L}\p{M}'’]+/gu) ?? []
+  word.replace(/^(?:\p{L}|qu|dell)['’]|['’]s$/gu, '').match(/\p{N}+|[\p{L}\p{M}'’]+/gu) ?? []
 
 /** A longer message may hold somebody's mail, as may one with paragraphs. */
 const MAX_OWN_CHARS = 300
