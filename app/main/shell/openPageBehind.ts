@@ -4,10 +4,13 @@ import type { Clock } from '../platform/clock'
 import type { Platform } from '../platform/platform'
 import { type Debug, summarizeError } from '../state/debugLog'
 import { resolveBrowser } from '../windows/browsers'
-import { createWindowList } from '../windows/windowList'
+import { type ActiveWindow, createWindowList, type WindowInfo } from '../windows/windowList'
 
-/** By then the browser has come to the front, if it does so unasked. */
+/** By then a running browser has come to the front, if it does so unasked. */
 export const PAGE_REFOCUS_MS = 2000
+/** One that has to start first may take as long as this. */
+export const BROWSER_START_MS = 10_000
+const LOOK_AGAIN_MS = 500
 
 type Dependencies = Pick<Platform, 'shell' | 'windowList' | 'isOwnProcess'> &
   Pick<Clock, 'setTimer'> & {
@@ -27,29 +30,45 @@ export const createOpenPageBehind = ({
   debug,
   setTimer = setTimeout,
 }: Dependencies) => {
-  const { nativeActiveWindow, isOwnWindow } = createWindowList({ windowList, isOwnProcess })
-  const comeBack = async () => {
+  const { nativeActiveWindow, listOpenWindows, isOwnWindow } = createWindowList({
+    windowList,
+    isOwnProcess,
+  })
+  /** A browser that nobody here knows shows the page by its title. */
+  const isBrowser = ({ frontmostApp, title }: ActiveWindow) =>
+    !frontmostApp || Boolean(resolveBrowser(frontmostApp)) || title.includes('VelmoLink')
+
+  const comeBack = async (openBefore: WindowInfo[], waitedMs: number) => {
     const window = getMainWindow()
     const front = await nativeActiveWindow()
-    // The browser may have stayed behind, and the user gone on to another window of the program, which opens now.
-    if (!window || window.isDestroyed() || !front?.pid || isOwnWindow(front)) return
-    // The user may also have gone on to a third program. A browser that nobody here knows shows the page by its title.
-    const { frontmostApp, title } = front
-    if (frontmostApp && !resolveBrowser(frontmostApp) && !title.includes('VelmoLink')) return
-    window.focus()
-    app.focus?.({ steal: true })
+    // Minimized, it makes way for a run, which may open a browser as well.
+    if (!window || window.isDestroyed() || window.isMinimized()) return
+    if (front?.pid && !isOwnWindow(front)) {
+      // What was open and comes this late was called by the user, who has gone on to it.
+      const wasOpen = openBefore.some(({ pid }) => pid === front.pid)
+      if (wasOpen && waitedMs > PAGE_REFOCUS_MS) return
+      if (isBrowser(front)) {
+        window.focus()
+        app.focus?.({ steal: true })
+        return
+      }
+    }
+    if (waitedMs < BROWSER_START_MS) {
+      setTimer(() => comeBack(openBefore, waitedMs + LOOK_AGAIN_MS), LOOK_AGAIN_MS)
+    }
   }
 
   return async (address: string, logEvent: string) => {
     if (!isWebAddress(address)) return debug(logEvent, { refused: true })
     // Taking the focus from another program would be worse than losing it.
     const refocus = isOwnWindow(await nativeActiveWindow())
+    const openBefore = await listOpenWindows()
     try {
       await shell.openExternal(address, { activate: false })
       debug(logEvent, { refocus })
     } catch (error) {
       debug(logEvent, summarizeError(error))
     }
-    if (refocus) setTimer(comeBack, PAGE_REFOCUS_MS)
+    if (refocus) setTimer(() => comeBack(openBefore, PAGE_REFOCUS_MS), PAGE_REFOCUS_MS)
   }
 }
