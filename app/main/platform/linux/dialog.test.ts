@@ -123,3 +123,21 @@ test('a question that cannot be shown was not agreed to', async () => {
     response: 0,
   })
 })
+
+test('a box waits for its window, which a crash of the browser has taken', async () => {
+  const { window } = await openWindow('lost', '')
+  const before = await ask('xdotool', 'getactivewindow')
+  const answer = new Promise<object>((resolve) => {
+    platform.app.on('render-process-gone', (_event, page) => {
+      if (page === window.webContents) resolve(showMessageBox(window, question('crashed')))
+      page.reload()
+    })
+  })
+  await ask('pkill', '-KILL', '--full', `velmolink-${process.pid}-`)
+  await waitForWindow('crashed')
+  const [after] = (await ask('xdotool', 'search', '--name', '^lost$')).split('\n')
+  expect(after).not.toBe(before)
+  const parent = await ask('xprop', '-notype', '-name', 'crashed', '32c', 'WM_TRANSIENT_FOR')
+  expect(parent).toBe(`WM_TRANSIENT_FOR: window id # ${after}`)
+  await answerAfter('crashed', answer, 'xdotool', 'key', 'Escape')
+})
