@@ -70,7 +70,14 @@ export const startChromium = (given: Options) => {
   const windowClass = newWindowClass()
   const switches = [...SWITCHES, ...given.switches, `--user-data-dir=${profile}`]
   const options: SpawnOptions = {
-    env: { ...process.env, TMPDIR: folder, ...(browserUser && { HOME: folder }), ...env },
+    env: {
+      ...process.env,
+      TMPDIR: folder,
+      // Without it, Chromium crashes when the colours of a KDE desktop change: GTK has dropped a module that still listens.
+      G_DEBUG: 'resident-modules',
+      ...(browserUser && { HOME: folder }),
+      ...env,
+    },
     ...browserUser,
   }
   const firstWindow = hasFirstWindow ? newWindowNumber() : undefined
