@@ -52,20 +52,23 @@ export const createOverlayPlace = ({
   }
   const afterDisplayRemoved = (place: Point) =>
     placeOnAny(place, anchorDisplay() ?? screen.getPrimaryDisplay())
+  /** Answers where the whole window can be seen: a larger scale of the desktop has made it wider. */
+  const whole = ({ x, y }: Point) => {
+    const { width, minHeight } = lengths()
+    const display = screen.getDisplayMatching({ x, y, width, height: minHeight })
+    return showWhole({ x, y }, display, lengths())
+  }
   return {
     lengths,
     saved,
     save,
-    atStart: () => placeOnAny(saved(), screen.getPrimaryDisplay()),
+    atStart: () => whole(placeOnAny(saved(), screen.getPrimaryDisplay())),
     /** A run begins on the display of the main window. An overlay that is there already stays in its place. */
     forRun: (place: Point) => {
       const display = anchorDisplay()
       return display ? placeOverlay(place, display, lengths()) : { ...place, moved: false }
     },
     afterDisplayRemoved,
-    afterDisplayChanged: (bounds: Rectangle) => {
-      const next = { ...bounds, ...afterDisplayRemoved(bounds) }
-      return showWhole(next, screen.getDisplayMatching(next), lengths())
-    },
+    afterDisplayChanged: (place: Point) => whole(afterDisplayRemoved(place)),
   }
 }
