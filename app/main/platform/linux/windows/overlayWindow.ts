@@ -49,7 +49,7 @@ export const createOverlayWindow = ({
       preload: webPreferences.preload,
       answer: (request) => pageHost.answer(webContents, request),
     })
-    const frame = (await native).frame(bounds, colour)
+    const frame = await (await native).frame(bounds, colour)
     page.closed.then(frame.destroy)
     await content.load()
     return { page, content, frame }

@@ -2,6 +2,14 @@
 declare module 'x11' {
   type Callback<Answer> = (error: Error | null, answer: Answer) => true
   type Rectangle = { x: number; y: number; width: number; height: number }
+  export type WindowAttributes = { mapState: number; visual: number; colormap: number }
+  type WindowValues = {
+    eventMask?: number
+    overrideRedirect?: boolean
+    backgroundPixel?: number
+    borderPixel?: number
+    colormap?: number
+  }
 
   export type XEvent = {
     name: string
@@ -56,9 +64,11 @@ declare module 'x11' {
       width: number,
       height: number,
       border?: 0,
-      depth?: 0,
+      depth?: number,
       /** With 2 the window has no pixels. */
-      kind?: 0 | 2,
+      kind?: 0 | 1 | 2,
+      visual?: number,
+      values?: WindowValues,
     ): void
     DestroyWindow(id: number): void
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void
@@ -82,12 +92,9 @@ declare module 'x11' {
       format: 8 | 32,
       data: Buffer | number[],
     ): void
-    ChangeWindowAttributes(
-      window: number,
-      values: { eventMask?: number; overrideRedirect?: boolean; backgroundPixel?: number },
-    ): void
-    GetWindowAttributes(window: number, callback: Callback<{ mapState: number }>): void
-    GetGeometry(window: number, callback: Callback<Rectangle>): void
+    ChangeWindowAttributes(window: number, values: WindowValues): void
+    GetWindowAttributes(window: number, callback: Callback<WindowAttributes>): void
+    GetGeometry(window: number, callback: Callback<Rectangle & { depth: number }>): void
     TranslateCoordinates(
       from: number,
       to: number,
