@@ -60,6 +60,7 @@ export const createOverlayPlace = ({
   }
   return {
     lengths,
+    whole,
     saved,
     save,
     atStart: () => whole(placeOnAny(saved(), screen.getPrimaryDisplay())),

@@ -65,7 +65,10 @@ const start = (userDataPath: string, pageScale = 1) => {
     displays = [first, { ...second, bounds, workArea: bounds }]
     changes.emit('display-metrics-changed')
   }
-  return { overlay, happened, clock, shrink }
+  const scaleTo = (scale: number) => {
+    pageScale = scale
+  }
+  return { overlay, happened, clock, shrink, scaleTo }
 }
 
 test('it appears once its page has a height, and only then lets clicks through', async () => {
@@ -108,6 +111,15 @@ test('it is whole at a start with a larger scale, which makes it wider', async (
   const { overlay } = start(userDataPath, 1.5)
   overlay.toggle()
   expect(overlay.workBounds()).toMatchObject({ x: 550, y: 16, width: 450 })
+})
+
+test('it grows to the left when the desktop gets a larger scale', async () => {
+  const { overlay, scaleTo } = start(await temporaryFolder())
+  overlay.showInactive({ forRun: true })
+  overlay.fit(100)
+  scaleTo(1.5)
+  overlay.fit(100)
+  expect(overlay.bounds()).toEqual({ x: 1550, y: 16, width: 450, height: 150 })
 })
 
 test.each(['{"x":5000,"y":20}', '{"x":"20","y":20}', '"here"'])(

@@ -140,7 +140,9 @@ export const createOverlayController = ({
     if (!window || !Number.isFinite(contentHeight)) return
     const bounds = window.getBounds()
     const display = screen.getDisplayMatching(bounds)
-    const fitted = fitOverlay(bounds, contentHeight, display, place.lengths())
+    const lengths = place.lengths()
+    const from = lengths.width > bounds.width + 1 ? place.whole(bounds) : bounds
+    const fitted = fitOverlay(from, contentHeight, display, lengths)
     height = fitted.height
     if (!isDeepStrictEqual(fitted, bounds)) window.setBounds(fitted)
     isReady = true

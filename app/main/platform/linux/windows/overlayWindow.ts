@@ -4,6 +4,7 @@ import type { Rectangle } from '../../desktop'
 import type { OverlayOptions, OverlayWindow } from '../../overlayWindows'
 import { createPageFiles } from '../page/pageFiles'
 import { createProgramPage } from '../page/programPage'
+import { readScaleFactor } from '../page/scaleFactor'
 import { leaveOut } from '../screenshots/leftOut'
 import type { PageHost } from './pageHost'
 
@@ -12,6 +13,8 @@ type Dependencies = {
   pageHost: PageHost
   /** Settles once the user would lose no letter to a window that has the keyboard for a moment. */
   whenNobodyTypes: () => Promise<void>
+  /** Told how many pixels of the screen each of the page's takes, before each request of the page. */
+  scaleKnown: (scale: number) => void
 }
 
 /** The program's window above all others. After the end of its browser, `reload` brings it back as it was. */
@@ -19,6 +22,7 @@ export const createOverlayWindow = ({
   options,
   pageHost,
   whenNobodyTypes,
+  scaleKnown,
 }: Dependencies): OverlayWindow => {
   const { x, y, width, height, backgroundColor, webPreferences } = options
   const colour = Number.parseInt(backgroundColor.slice(1), 16)
@@ -47,7 +51,11 @@ export const createOverlayWindow = ({
       guardScriptPath: pageHost.guardScriptPath,
       openOutside: () => {},
       preload: webPreferences.preload,
-      answer: (request) => pageHost.answer(webContents, request),
+      answer: async (request) => {
+        // The desktop may have got another scale meanwhile, for which the page asks for another size.
+        await readScaleFactor(page.session).then(scaleKnown, () => {})
+        return pageHost.answer(webContents, request)
+      },
     })
     const frame = await (await native).frame(bounds, colour)
     page.closed.then(frame.destroy)

@@ -26,6 +26,9 @@ export const createProgramWindows = ({
   const windows = new Set<LinuxWindow>()
   const overlays = new Set<OverlayWindow>()
   let pageScale = 1
+  const scaleKnown = (scale: number) => {
+    pageScale = scale
+  }
 
   const openWindow = (options: WindowOptions) => {
     const window: LinuxWindow = createBrowserWindow({
@@ -35,9 +38,7 @@ export const createProgramWindows = ({
       getMenu,
       zoomPath: join(getUserDataPath(), 'zoom'),
       focused: () => focused(window),
-      scaleKnown: (scale) => {
-        pageScale = scale
-      },
+      scaleKnown,
     })
     windows.add(window)
     window.on('closed', () => windows.delete(window))
@@ -50,6 +51,7 @@ export const createProgramWindows = ({
       options,
       pageHost,
       whenNobodyTypes: () => whenNobodyTypesElsewhere(getWindowIds),
+      scaleKnown,
     })
     overlays.add(overlay)
     overlay.on('closed', () => overlays.delete(overlay))
