@@ -57,7 +57,7 @@ export const createOverlayWindow = ({
         return pageHost.answer(webContents, request)
       },
     })
-    const frame = await (await native).frame(bounds, colour)
+    const frame = (await native).frame(bounds, colour)
     page.closed.then(frame.destroy)
     await content.load()
     return { page, content, frame }

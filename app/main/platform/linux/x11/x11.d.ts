@@ -2,14 +2,6 @@
 declare module 'x11' {
   type Callback<Answer> = (error: Error | null, answer: Answer) => true
   type Rectangle = { x: number; y: number; width: number; height: number }
-  export type WindowAttributes = { mapState: number; visual: number; colormap: number }
-  type WindowValues = {
-    eventMask?: number
-    overrideRedirect?: boolean
-    backgroundPixel?: number
-    borderPixel?: number
-    colormap?: number
-  }
 
   export type XEvent = {
     name: string
@@ -64,11 +56,9 @@ declare module 'x11' {
       width: number,
       height: number,
       border?: 0,
-      depth?: number,
+      depth?: 0,
       /** With 2 the window has no pixels. */
-      kind?: 0 | 1 | 2,
-      visual?: number,
-      values?: WindowValues,
+      kind?: 0 | 2,
     ): void
     DestroyWindow(id: number): void
     InternAtom(onlyIfExists: boolean, name: string, callback: Callback<number>): void
@@ -92,9 +82,12 @@ declare module 'x11' {
       format: 8 | 32,
       data: Buffer | number[],
     ): void
-    ChangeWindowAttributes(window: number, values: WindowValues): void
-    GetWindowAttributes(window: number, callback: Callback<WindowAttributes>): void
-    GetGeometry(window: number, callback: Callback<Rectangle & { depth: number }>): void
+    ChangeWindowAttributes(
+      window: number,
+      values: { eventMask?: number; overrideRedirect?: boolean; backgroundPixel?: number },
+    ): void
+    GetWindowAttributes(window: number, callback: Callback<{ mapState: number }>): void
+    GetGeometry(window: number, callback: Callback<Rectangle>): void
     TranslateCoordinates(
       from: number,
       to: number,
