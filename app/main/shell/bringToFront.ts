@@ -69,6 +69,10 @@ export const restoreControllerAfterRun = ({
 /** Whether the user has closed or minimized it. */
 export const isPutAway = (win: Pick<BrowserWindow, 'isVisible' | 'isMinimized'>) =>
   !win.isVisible() || win.isMinimized()
+/** The window itself while the user can see it. */
+export const ifInSight = <Win extends Sight>(win: Win | null) =>
+  win && !win.isDestroyed() && !isPutAway(win) ? win : null
+type Sight = Pick<BrowserWindow, 'isDestroyed' | 'isVisible' | 'isMinimized'>
 
 export const bringOnScreen = (win: Pick<BrowserWindow, 'isMinimized' | 'restore' | 'show'>) => {
   if (win.isMinimized()) win.restore()

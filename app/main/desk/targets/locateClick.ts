@@ -1,6 +1,6 @@
 import { type InputAction, LONGEST_AFTER_MS } from '../../input/inputAction'
 import type { BrowserWindow } from '../../platform/browserWindows'
-import { isPutAway } from '../../shell/bringToFront'
+import { ifInSight } from '../../shell/bringToFront'
 import type { WantedTarget } from '../aim/prompts'
 import type { GroundedClick } from '../goalActions/goalActions'
 import { prepareSurfaceForTarget, targetsController } from './prepareSurface'
@@ -31,11 +31,7 @@ export const createLocateClick = ({
   runVisualHomingClick,
   getMainWindow,
 }: Dependencies) => {
-  const ownBounds = () => {
-    const window = getMainWindow()
-    const isSeen = window && !window.isDestroyed() && !isPutAway(window)
-    return isSeen ? window.getBounds() : null
-  }
+  const ownBounds = () => ifInSight(getMainWindow())?.getBounds() ?? null
 
   /** No window is moved when the right one is in front already. */
   return async (

@@ -224,7 +224,8 @@ test('Escape is told first, and reaches the page only when nobody takes it', asy
   expect(await keys()).toEqual(['a', 'b', 'Escape'])
 })
 
-test('Escape closes the open list of a field, and not the window with all that is written there', async () => {
+/** Opens the site, and counts how often Escape is told instead of being the page's. */
+const openForm = async () => {
   const { window, webContents, run } = openSite('Form')
   await window.loadURL(site.address)
   await desktop.waitForWindow('Home')
@@ -232,29 +233,28 @@ test('Escape closes the open list of a field, and not the window with all that i
   webContents.on('before-input-event', () => {
     told += 1
   })
+  return { run, timesTold: () => told }
+}
+
+test('Escape closes the open list of a field, and not the window with all that is written there', async () => {
+  const { run, timesTold } = await openForm()
   await run(`document.body.innerHTML = '<select><option>View</select>'
     document.querySelector('select').focus()`)
   const isOpen = () => run(`document.querySelector('select').matches(':open')`)
   await actUntil('the list is open', () => desktop.press('space'), isOpen)
   await desktop.press('Escape')
   await waitUntil('it is closed', async () => !(await isOpen()))
-  expect(told).toBe(0)
+  expect(timesTold()).toBe(0)
   // The list is a window, which may go a little later.
   await actUntil(
     'the next one is told',
     () => desktop.press('Escape'),
-    () => told > 0,
+    () => timesTold() > 0,
   )
 })
 
 test('Escape gives up a word that is being composed, as in Japanese, and not the window', async () => {
-  const { window, webContents, run } = openSite('Form')
-  await window.loadURL(site.address)
-  await desktop.waitForWindow('Home')
-  let told = 0
-  webContents.on('before-input-event', () => {
-    told += 1
-  })
+  const { run, timesTold } = await openForm()
   const compose = (what: 'start' | 'end') =>
     run(
       `document.body.dispatchEvent(new CompositionEvent('composition${what}', { bubbles: true }))`,
@@ -266,15 +266,15 @@ test('Escape gives up a word that is being composed, as in Japanese, and not the
     () => desktop.press('Escape'),
     () => run('keys > 0'),
   )
-  const before = told
+  const before = timesTold()
   await desktop.press('Escape')
   await waitUntil('it has the next one', () => run('keys > 1'))
-  expect(told).toBe(before)
+  expect(timesTold()).toBe(before)
   await compose('end')
   await actUntil(
     'it is told again',
     () => desktop.press('Escape'),
-    () => told > before,
+    () => timesTold() > before,
   )
 })
 
