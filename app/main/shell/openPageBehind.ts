@@ -41,13 +41,14 @@ export const createOpenPageBehind = ({
   const comeBack = async (openBefore: WindowInfo[], waitedMs: number) => {
     const window = getMainWindow()
     const front = await nativeActiveWindow()
-    // Minimized, it makes way for a run, which may open a browser as well.
-    if (!window || window.isDestroyed() || window.isMinimized()) return
+    if (!window || window.isDestroyed()) return
     if (front?.pid && !isOwnWindow(front)) {
       // What was open and comes this late was called by the user, who has gone on to it.
       const wasOpen = openBefore.some(({ pid }) => pid === front.pid)
       if (wasOpen && waitedMs > PAGE_REFOCUS_MS) return
       if (isBrowser(front)) {
+        // Minimized, it makes way for a run, which may open a browser as well.
+        if (window.isMinimized()) return
         window.focus()
         app.focus?.({ steal: true })
         return
