@@ -1,7 +1,7 @@
 import { z } from 'zod'
+import { withClosingKey } from '../../input/closingKey'
 import type { InputAction } from '../../input/inputAction'
 import { InputActionSchema } from '../../input/inputActionSchema'
-import { withTypedEnter } from '../../input/typedEnter'
 import type { Point } from '../../platform/desktop'
 import { type Chat, type Chats, openChat } from '../../runParts/chat'
 import {
@@ -55,7 +55,7 @@ export const createExecuteApproved = (dependencies: Dependencies) => {
     batch: unknown,
     { focusApp = null, previousLockedCapture = null }: Options = {},
   ): Promise<ApprovedActionResult> => {
-    const proposed = z.array(InputActionSchema).parse(batch).flatMap(withTypedEnter)
+    const proposed = z.array(InputActionSchema).parse(batch).flatMap(withClosingKey)
     const chat = openChat(chats, conversationId)
     const userGoal = proposed.some(isClick) ? findLastUserGoal(await chat.read()) : ''
     const context = { userGoal, focusApp, previousLockedCapture }

@@ -89,6 +89,19 @@ test.each([
     inputActions: [{ type: 'keyTap', key: 'enter', afterMs: 300 }],
   },
   {
+    summary: 'type 4 chars',
+    action: { type: 'type', text: 'ann\t' },
+    inputActions: [
+      { type: 'typeText', text: 'ann', afterMs: 300 },
+      { type: 'keyTap', key: 'tab', afterMs: 300 },
+    ],
+  },
+  {
+    summary: 'type 10 chars',
+    action: { type: 'type', text: 'if done:\n\t' },
+    inputActions: [{ type: 'typeText', text: 'if done:\n\t', afterMs: 300 }],
+  },
+  {
     summary: 'wait 500ms',
     action: { type: 'wait', ms: 500 },
     inputActions: [{ type: 'wait', ms: 500 }],

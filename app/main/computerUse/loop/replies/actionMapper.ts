@@ -1,7 +1,7 @@
 import { onlyGiven } from '../../../../shared/onlyGiven'
+import { withClosingKey } from '../../../input/closingKey'
 import { type InputAction, SCROLL_PIXELS_PER_STEP } from '../../../input/inputAction'
 import { isModifier, normalizeKeyName } from '../../../input/keyNames'
-import { withTypedEnter } from '../../../input/typedEnter'
 import { type CuaAction, CuaActionSchema } from '../../../modelAccess/interfaces/cuaAction'
 import type { MouseButton } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
@@ -101,7 +101,7 @@ export const mapCuaActionToInputActions = (asked: unknown): Mapped => {
     case 'type':
       return mappedTo(
         `type ${text.length} chars`,
-        ...withTypedEnter(withSettle('type', { type: 'typeText', text })),
+        ...withClosingKey(withSettle('type', { type: 'typeText', text })),
       )
     case 'wait': {
       const ms = action.ms || DEFAULT_WAIT_MS
