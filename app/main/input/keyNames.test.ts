@@ -10,6 +10,11 @@ test.each([
   ],
   [['⌥', 'Option'], ['alt']],
   [['Control_L'], ['control']],
+  // Without its modifier, a chord would type a letter over what is selected.
+  [
+    ['ControlLeft', 'winleft', 'AltRight'],
+    ['control', 'command', 'right_alt'],
+  ],
   [
     [' Win ', 'Right  Shift'],
     ['command', 'right_shift'],

@@ -1,12 +1,15 @@
 /** The names that synthetic input takes, each with the other spellings that models use. */
 const MODIFIER_SPELLINGS = {
-  command: ['cmd', 'meta', 'super', 'win', 'windows', '⌘', 'meta_l', 'super_l', 'super_r'],
-  control: ['ctrl', 'ctl', '⌃', 'control_l'],
-  alt: ['option', '⌥', 'alt_l'],
-  shift: ['⇧', 'shift_l'],
-  right_shift: ['shift_r'],
-  right_alt: ['alt_r', 'alt_gr'],
-  right_control: ['control_r'],
+  command: [
+    ...['cmd', 'meta', 'super', 'win', 'windows', '⌘', 'meta_l', 'super_l', 'super_r'],
+    ...['meta_left', 'meta_right', 'win_left', 'win_right'],
+  ],
+  control: ['ctrl', 'ctl', '⌃', 'control_l', 'control_left', 'ctrl_left'],
+  alt: ['option', '⌥', 'alt_l', 'alt_left', 'option_left'],
+  shift: ['⇧', 'shift_l', 'shift_left'],
+  right_shift: ['shift_r', 'shift_right'],
+  right_alt: ['alt_r', 'alt_gr', 'alt_right', 'option_right'],
+  right_control: ['control_r', 'control_right', 'ctrl_right'],
   left_control: [],
 }
 export const KEY_SPELLINGS = {
