@@ -33,10 +33,15 @@ test.each([
   expect(timeouts).toEqual([30_000, 30_000])
 })
 
+const SETTINGS =
+  'windows.immersivecontrolpanel_cw5n1h2txyewy!microsoft.windows.immersivecontrolpanel'
 test.each([
   { name: 'Calculator', listed: 'Rechner', id: 'Microsoft.WindowsCalculator_8wekyb3d8bbwe!App' },
   { name: 'File Explorer', listed: 'Fichiers', id: 'Microsoft.Windows.Explorer' },
   { name: 'cmd', listed: 'Eingabeaufforderung', id: '{1AC14E77-02E7}\\cmd.exe' },
+  { name: 'Settings', listed: 'Einstellungen', id: SETTINGS },
+  { name: 'Adobe Reader', listed: 'Adobe Acrobat', id: 'Acrobat.exe' },
+  { name: 'Adobe Acrobat Reader', listed: 'Adobe Acrobat', id: 'Acrobat.exe' },
 ])('Windows finds "$name" where it is listed as "$listed"', async ({ name, listed, id }) => {
   const menu = `Git CMD\tGit CMD\n${listed}\t${id}`
   const { result, commands } = launch(name, 'win32', {

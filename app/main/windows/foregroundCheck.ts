@@ -25,7 +25,7 @@ const VERSIONS = ['org', 'esr', 'exe', 'root']
 /** What an application is. Some leave it out where others name it: Thunar is "Thunar File Manager" in its menu. */
 const KINDS = [
   ...['browser', 'web', 'file', 'manager', 'text', 'editor', 'image', 'document', 'viewer'],
-  ...['media', 'player', 'terminal', 'emulator'],
+  ...['reader', 'media', 'player', 'terminal', 'emulator'],
 ]
 /** Other names of applications, each with the one that stands for all. */
 const OTHER_NAMES = new Map([
@@ -34,6 +34,10 @@ const OTHER_NAMES = new Map([
   ['operainternet', 'opera'],
   ['visualstudiocode', 'code'],
   ['vscode', 'code'],
+  // Adobe Reader is listed as Adobe Acrobat by now.
+  ['reader', 'acrobat'],
+  // In other languages, the settings of Windows have no English name but this one.
+  ['immersivecontrolpanel', 'settings'],
   // Its file is called iTerm.app, and its windows say otherwise.
   ['iterm2', 'iterm'],
   // The settings of macOS had that name until version 13.
