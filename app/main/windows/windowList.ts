@@ -39,7 +39,7 @@ export type ActiveWindow = {
   frontmostApp: string
   title: string
   pid: number | null
-}
+} & Pick<WindowInfo, 'menuNames'>
 type Dependencies = Pick<Platform, 'windowList' | 'isOwnProcess'> & {
   platform?: string
 }
@@ -79,8 +79,8 @@ export const createWindowList = ({
     try {
       const active = await windowList.activeWindow(GET_WINDOWS_OPTIONS)
       if (!active) return null
-      const { id, owner, title, pid } = describe(active)
-      return { id, frontmostApp: owner, title, pid }
+      const { id, owner, menuNames, title, pid } = describe(active)
+      return { id, frontmostApp: owner, ...(menuNames && { menuNames }), title, pid }
     } catch {
       return null
     }

@@ -1,4 +1,4 @@
-import { win32 } from 'node:path'
+import { posix, win32 } from 'node:path'
 import type { Window } from 'node-screenshots'
 import type { SystemWindow, WindowList } from '../desktop'
 import type { ShownWindow } from './windowsCalls'
@@ -6,10 +6,22 @@ import type { ShownWindow } from './windowsCalls'
 /** Without this permission titles are empty. */
 const WITH_TITLES = { screenRecordingPermission: true }
 const macOsList: WindowList = {
-  openWindows: async (options) =>
-    (await import('get-windows')).openWindows({ ...WITH_TITLES, ...options }),
-  activeWindow: async (options) =>
-    (await import('get-windows')).activeWindow({ ...WITH_TITLES, ...options }),
+  openWindows: async (options) => {
+    const { openWindows } = await import('get-windows')
+    return (await openWindows({ ...WITH_TITLES, ...options })).map(withFileName)
+  },
+  activeWindow: async (options) => {
+    const { activeWindow } = await import('get-windows')
+    const active = await activeWindow({ ...WITH_TITLES, ...options })
+    return active && withFileName(active)
+  },
+}
+
+/** In other languages, Apple's applications have other names than their files, which open by these alone: "Notizen". */
+export const withFileName = (window: SystemWindow): SystemWindow => {
+  const { owner } = window
+  const menuNames = [posix.basename(owner?.path ?? '', '.app')]
+  return { ...window, owner: { ...owner, menuNames } }
 }
 
 type SeenWindow = Pick<Window, 'id' | 'title' | 'appName' | 'pid' | 'x' | 'y' | 'width' | 'height'>

@@ -27,7 +27,7 @@ type Expected = Pick<ModelRequest, 'settingsState' | 'apiKey'> & {
   appOnly?: boolean
 }
 export type Check = Expected & {
-  getActiveWindow: () => Promise<Pick<ActiveWindow, 'frontmostApp' | 'title'> | null>
+  getActiveWindow: () => Promise<Pick<ActiveWindow, 'frontmostApp' | 'menuNames' | 'title'> | null>
   /** Without a model, or a picture that was taken after the input, no model is asked. */
   callModel?: CallModel
   imageDataUrl?: string
@@ -61,8 +61,10 @@ const askSystem = async ({
       .then(getActiveWindow)
       .catch(() => null)
     if (!front) return null
-    const { frontmostApp, title } = front
-    const matched = isExpected(expected, frontmostApp, appOnly ? '' : title)
+    const { frontmostApp, menuNames = [], title } = front
+    const matched = [frontmostApp, ...menuNames].some((name) =>
+      isExpected(expected, name, appOnly ? '' : title),
+    )
     if (matched || attempt >= nativeAttempts) {
       const seen = `Foreground window is "${frontmostApp || title || 'unknown'}"`
       const error = matched ? null : `${seen}, expected "${expected}".`
