@@ -21,6 +21,7 @@ const stdout = Buffer.from(startMenu).toString('base64')
 test.each([
   { name: 'word', started: 'Word', app: 'Word' },
   { name: 'Microsoft Word', started: 'Word 2019', app: 'Word 2019' },
+  { name: 'winword.exe', started: 'Word 2019', app: 'Word 2019' },
   { name: 'Zoom', started: 'Zoom Workplace', app: 'Zoom' },
   { name: ' o’reilly ', started: 'O’’Reilly', app: 'O’Reilly' },
   { name: '备忘录', started: '备忘录', app: '备忘录' },

@@ -34,6 +34,10 @@ const OTHER_NAMES = new Map([
   ['operainternet', 'opera'],
   ['visualstudiocode', 'code'],
   ['vscode', 'code'],
+  // These are the names of their files, by which many start them on Windows.
+  ['winword', 'word'],
+  ['powerpnt', 'powerpoint'],
+  ['mspaint', 'paint'],
   // Adobe Reader is listed as Adobe Acrobat by now.
   ['reader', 'acrobat'],
   // In other languages, the settings of Windows have no English name but this one.
