@@ -81,6 +81,7 @@ const setUp = async ({ platform = 'linux', screenStatus = 'granted' } = {}) => {
       debug,
     })
   return {
+    displays,
     eyes: start(),
     restart: start,
     getConversation,
@@ -210,4 +211,23 @@ test('the pointer is measured only for a batch that moves it, and once', async (
   expect(length).toBeGreaterThan(0)
   expect(await eyes.prepareActionContext(id, { calibrate: true })).toMatchObject({ calibration })
   expect(moves).toHaveLength(length)
+})
+
+test.each<{ why: string; changes: Partial<Display>; isOutdated: boolean }>([
+  {
+    why: 'only the room between the panels is another',
+    changes: { workArea: FIRST.bounds },
+    isOutdated: false,
+  },
+  { why: 'it lies elsewhere', changes: { bounds: { ...FIRST.bounds, x: 9 } }, isOutdated: true },
+  { why: 'it is larger', changes: { bounds: { ...FIRST.bounds, height: 90 } }, isOutdated: true },
+  { why: 'it has another scale', changes: { scaleFactor: 2 }, isOutdated: true },
+  { why: 'another one has taken its place', changes: { id: 9 }, isOutdated: true },
+])('whether the picture of a display still holds: $why', async ({ changes, isOutdated }) => {
+  const { eyes, id, displays, moves } = await setUp()
+  await eyes.captureForCua(id)
+  displays[0] = { ...FIRST, ...changes }
+  const context = await eyes.prepareActionContext(id, { calibrate: true })
+  expect(context).toMatchObject({ isOutdated })
+  expect(moves.length > 0).toBe(!isOutdated)
 })

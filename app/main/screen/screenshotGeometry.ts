@@ -1,4 +1,5 @@
 import type { Attachment, Message } from '../../shared/records/conversation'
+import type { Display } from '../platform/desktop'
 import type { CaptureSpace } from './displayGeometry'
 
 /** What a chat keeps of a capture: never its pixels. */
@@ -136,3 +137,19 @@ export const displayKeyFromGeometry = (geometry: GivenGeometry | null) => {
     scaleFactor,
   ].join(':')
 }
+
+/** Whether a display is still where it was when this picture of it was taken, in the same size and scale. */
+export const isAsCaptured = (geometry: GivenGeometry, displays: Display[]) =>
+  displays.some(
+    ({ id, bounds, scaleFactor }) =>
+      displayKeyFromGeometry(geometry) ===
+      displayKeyFromGeometry({
+        ...geometry,
+        displayId: String(id),
+        boundsX: bounds.x,
+        boundsY: bounds.y,
+        screenWidth: bounds.width,
+        screenHeight: bounds.height,
+        scaleFactor,
+      }),
+  )

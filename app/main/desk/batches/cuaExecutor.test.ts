@@ -117,6 +117,13 @@ test.each<Refused>([
     error: 'Capture the screen first.',
   },
   {
+    why: 'the screen has another size by now',
+    desktop: { context: () => ({ ok: true, geometry, isOutdated: true }) },
+    batch: [TYPE, CLICK],
+    asked: ['chat, calibrated'],
+    error: 'Not done: the screen has another size or place',
+  },
+  {
     why: 'the user took the pointer while it was measured',
     desktop: {
       context: () => {

@@ -8,6 +8,10 @@ import { createModelTextLog } from '../../state/secretPatterns'
 import { createBatchGates, type GateDependencies, type GateOptions } from './batchGates'
 import { plan, type SettleSpan, settle } from './screenSettle'
 
+type PreparedContext = { ok: true } & SeenScreen & {
+    /** The display has changed since its picture was taken. */
+    isOutdated?: boolean
+  }
 type Dependencies = Omit<GateDependencies, 'assertTurn'> & {
   input: Pick<InputController, 'runActions'>
   turn: Pick<TurnTaking, 'state' | 'wait'>
@@ -15,7 +19,7 @@ type Dependencies = Omit<GateDependencies, 'assertTurn'> & {
   prepareActionContext: (
     conversationId: string,
     options: { calibrate: boolean },
-  ) => Promise<({ ok: true } & SeenScreen) | { ok: false; error: string }>
+  ) => Promise<PreparedContext | { ok: false; error: string }>
   /** Answers a small picture of the screen, or null when there is none. */
   probeScreen: () => Promise<Uint8Array | null>
 }
@@ -73,6 +77,7 @@ export const createCuaExecutor = ({
     const calibrate = movesPointer(actions)
     const context = await prepareActionContext(conversationId, { calibrate })
     if (!context.ok) return context
+    if (calibrate && context.isOutdated) return { ok: false as const, error: OUTDATED }
     return (await gates.refuse(actions, options)) ?? context
   }
 
@@ -104,6 +109,9 @@ export const createCuaExecutor = ({
 
   return { runCuaActions, settleScreen }
 }
+
+const OUTDATED =
+  'Not done: the screen has another size or place since your last screenshot. Look at the new one.'
 
 /**
  * Whether the screen is looked at after a batch. On Windows that would hold up the echo of the batch's own
