@@ -130,6 +130,7 @@ export interface SafeStorage {
   isEncryptionAvailable(): boolean
   /** Asked on Linux only, where "basic_text" stands for plain text. */
   getSelectedStorageBackend(): string
+  /** Fails while the user has yet to unlock their secrets. */
   encryptString(text: string): Buffer
   decryptString(encrypted: Buffer): string
   /** Whether the user has yet to unlock their secrets. Exists where they can do so while the program runs. */

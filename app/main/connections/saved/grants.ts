@@ -19,11 +19,11 @@ export const createGrants = ({ file, seals, debug }: Dependencies) => {
   }
 
   const grant = async (owner: string, hash: string, label: string, terms?: string) => {
-    const seal = seals.seal(contentOf(owner, hash, terms))
+    const seal = await seals.startSealing()
     await file.change(owner, (own) => {
       const { grants } = own
       if (!grants.some((known) => known.hash === hash)) grants.push({ hash, label, at: Date.now() })
-      own.seals = { ...own.seals, [hash]: seal }
+      own.seals = { ...own.seals, [hash]: seal(contentOf(owner, hash, terms)) }
     })
     debug?.('connectors.granted', {})
   }

@@ -41,9 +41,10 @@ export const createPersonalConnections = ({
     edited: Edited,
   ) => {
     if (holdsKey(entry)) await unlock()
+    const seal = await seals.startSealing()
     return file.change(owner, (own) => {
       const saved = put(list(own), entry, edited)
-      own.seals = { ...own.seals, [saved.id]: seals.seal(contentOf(owner, saved)) }
+      own.seals = { ...own.seals, [saved.id]: seal(contentOf(owner, saved)) }
       return saved
     })
   }
@@ -66,9 +67,10 @@ export const createPersonalConnections = ({
       const { apis, mcpServers } = await file.read(owner)
       if (apis.length + mcpServers.length === 0) continue
       if (!canSeal()) return false
+      const seal = await seals.startSealing()
       await file.change(owner, (own) => {
         for (const entry of [...own.apis, ...own.mcpServers]) {
-          const made = lookUp(own.seals ?? {}, entry.id) ?? seals.seal(contentOf(owner, entry))
+          const made = lookUp(own.seals ?? {}, entry.id) ?? seal(contentOf(owner, entry))
           own.seals = { ...own.seals, [entry.id]: made }
         }
       })

@@ -101,12 +101,13 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
   const addPin = async (owner: string, id: string, where: Destination) => {
     const pin = normalizePin(where)
     if (!pin) return { added: false }
+    const seal = await seals.startSealing()
     const add = (pins: StoredPin[]) => {
       const at = pins.findIndex((known) => samePin(known, pin))
       // A window keeps the spelling that its user knows.
       const shown = pins[at] ?? pin
-      const seal = seals.seal(pinText(owner, id, shown))
-      return pins.toSpliced(at < 0 ? pins.length : at, 1, { ...shown, seal })
+      const sealed = { ...shown, seal: seal(pinText(owner, id, shown)) }
+      return pins.toSpliced(at < 0 ? pins.length : at, 1, sealed)
     }
     return { added: await changePins(owner, id, add, 'credentials.pin') }
   }

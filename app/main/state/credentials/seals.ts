@@ -11,6 +11,13 @@ export const createSeals = (secretBox: SecretBox) => {
   /** The contents of the seals that this process has made or opened: the keyring may be slow, or ask the user. */
   const opened = new Map<string, string>()
 
+  /** Where the system refuses to encrypt, the seal fits only until the program ends. */
+  const seal = (content: unknown) => {
+    const text = sealText(content)
+    const made = encrypt(text)
+    opened.set(made, text)
+    return made
+  }
   const encrypt = (text: string) => {
     try {
       return secretBox.encrypt(text)
@@ -24,12 +31,10 @@ export const createSeals = (secretBox: SecretBox) => {
     return text
   }
   return {
-    /** Where the system refuses to encrypt, the seal fits only until the program ends. */
-    seal: (content: unknown) => {
-      const text = sealText(content)
-      const made = encrypt(text)
-      opened.set(made, text)
-      return made
+    /** Answers what makes a seal, once the user has unlocked their keyring or has left it locked. */
+    startSealing: async () => {
+      await secretBox.unlock?.().catch(() => {})
+      return seal
     },
     /** Whether seals outlast the program. */
     areLasting: () => secretBox.isAvailable?.() ?? true,

@@ -22,10 +22,7 @@ afterAll(() => desktop.end())
 const open = (name: string, waitForUserMs?: number) =>
   createSafeStorage({ getName: () => name, unlocker: 'dist/unlockKeyring.js', waitForUserMs })
 
-/**
- * The program stands still until then, so this is begun before the question comes. A busy desktop misses a key
- * now and then, and so it is answered until it is gone.
- */
+/** A busy desktop misses a key now and then, and so the question is answered until it is gone. */
 const answerQuestion = (text: string, key: string) =>
   desktop.ask(
     'sh',
@@ -55,40 +52,24 @@ test('what was encrypted opens at the next start, for the same program and uncha
   }
 })
 
-test('a keyring that stays locked fails every call but costs nothing', async () => {
-  const encrypted = open('Mine').encryptString(secret)
+test('while the keyring is locked, nothing but "unlock" asks its user or waits for them', async () => {
+  const known = open('Mine')
+  const encrypted = known.encryptString(secret)
   await desktop.keyring.lock()
   const { isEncryptionAvailable, encryptString, decryptString } = open('Mine')
   expect(isEncryptionAvailable()).toBe(true)
-  for (const call of [() => decryptString(encrypted), () => encryptString(secret)]) {
-    const refused = refuse()
-    expect(call).toThrow(REFUSAL)
-    await refused
-  }
-  // The user was asked once, and is not asked again for each login of a list.
   expect(() => decryptString(encrypted)).toThrow(REFUSAL)
+  expect(() => encryptString(secret)).toThrow(REFUSAL)
+  // Whoever has read the key already needs no keyring.
+  await known.unlock?.()
+  const later = known.encryptString('later')
   expect(await desktop.ask('wmctrl', '-l')).toBe('')
 
   await desktop.keyring.restart()
-  expect(decryptString(encrypted)).toBe(secret)
+  expect([encrypted, later].map(decryptString)).toEqual([secret, 'later'])
 })
 
 test('the user unlocks the keyring when asked, or later, and the key is still the same', async () => {
-  const encrypted = open('Mine').encryptString(secret)
-  await desktop.keyring.lock()
-  const unlocked = unlock()
-  const another = open('Mine').encryptString('another')
-  await unlocked
-
-  await desktop.keyring.lock()
-  const { decryptString } = open('Mine', 2000)
-  expect(() => decryptString(encrypted)).toThrow(REFUSAL)
-  await unlock()
-  await waitUntil('the question is gone', async () => !(await desktop.ask('wmctrl', '-l')))
-  expect([encrypted, another].map(decryptString)).toEqual([secret, 'another'])
-})
-
-test('whoever lets the user unlock the keyring first waits for them alone', async () => {
   const encrypted = open('Mine').encryptString(secret)
   await desktop.keyring.lock()
   const { isLocked, unlock: askUser, decryptString } = open('Mine')
@@ -102,15 +83,28 @@ test('whoever lets the user unlock the keyring first waits for them alone', asyn
   await askUser?.()
   await unlocked
   expect([isLocked?.(), decryptString(encrypted)]).toEqual([false, secret])
+
+  await desktop.keyring.lock()
+  const impatient = open('Mine', 2000)
+  await expect(impatient.unlock?.()).rejects.toThrow(REFUSAL)
+  await unlock()
+  await waitUntil('the question is gone', async () => !(await desktop.ask('wmctrl', '-l')))
+  expect(impatient.decryptString(encrypted)).toBe(secret)
 })
 
 test('a user without a keyring chooses a password for one, and it keeps the key', async () => {
+  const before = open('Mine').encryptString(secret)
   await desktop.keyring.remove()
+  const { isLocked, unlock: askUser, encryptString, decryptString } = open('Mine')
+  // What was encrypted is lost with the keyring. Nobody is asked for a new one because of it.
+  expect(() => decryptString(before)).toThrow(REFUSAL)
+  expect([isLocked?.(), await desktop.ask('wmctrl', '-l')]).toEqual([false, ''])
+
   const { password } = desktop.keyring
   const chosen = answerQuestion(`${password}\t${password}`, 'Return')
-  const encrypted = open('Mine').encryptString(secret)
+  await askUser?.()
   await chosen
-  expect(open('Mine').decryptString(encrypted)).toBe(secret)
+  expect(open('Mine').decryptString(encryptString(secret))).toBe(secret)
 })
 
 test('a key that the keyring lost meanwhile is put back before it is used again', () => {
