@@ -3,7 +3,11 @@ import { MOMENT_MS } from '../../shared/moment'
 import { takesPresses } from './takesPresses'
 
 /** Lets a moment of the page last until all of this is done: a busy computer presses late. */
-export const inOneMoment = async (page: Page, act: () => Promise<unknown>) => {
+export const inOneMoment = async (
+  page: Page,
+  act: () => Promise<unknown>,
+  momentMs = MOMENT_MS,
+) => {
   await page.evaluate((moment) => {
     const { setTimeout } = globalThis
     const held: (() => void)[] = []
@@ -16,7 +20,7 @@ export const inOneMoment = async (page: Page, act: () => Promise<unknown>) => {
       for (const end of held) end()
     }
     Object.assign(globalThis, { setTimeout: hold, letPass })
-  }, MOMENT_MS)
+  }, momentMs)
   await act()
   await page.evaluate('letPass()')
   await takesPresses(page)
