@@ -150,6 +150,8 @@ const accountSignals = () => {
     isUnconfirmed: computed(
       () => isSignedIn.value && account.value.signedIn && !account.value.emailVerified,
     ),
+    /** The user is just signing out. Anybody else who is signed out has to be told. */
+    isSigningOut: signal(false),
     /** Why the balance could not be read. */
     refreshError: signal(''),
     /** The agent has met an empty balance, and no credits have been seen since. */

@@ -6,8 +6,8 @@ import type { AccountActs } from './accountActs'
 import { hintIn } from './hintIn'
 
 type Dependencies = {
-  state: Pick<PageState, 'account' | 'usesAccount' | 'isSignedIn'>
-  accountActs: Pick<AccountActs, 'signIn' | 'signUp' | 'isSigningOut'>
+  state: Pick<PageState, 'account' | 'usesAccount' | 'isSignedIn' | 'isSigningOut'>
+  accountActs: Pick<AccountActs, 'signIn' | 'signUp'>
   cover: Cover
 }
 
@@ -26,7 +26,7 @@ export const createSignInLock = ({ state, accountActs, cover }: Dependencies) =>
   const isSignedIn = computed(() => state.account.value.signedIn)
   let wasSignedIn = false
   effect(() => {
-    const isUnasked = wasSignedIn && !isSignedIn.value && !accountActs.isSigningOut()
+    const isUnasked = wasSignedIn && !isSignedIn.value && !state.isSigningOut.peek()
     wasSignedIn = isSignedIn.value
     tell(isUnasked ? SIGNED_OUT : '')
   })

@@ -37,8 +37,10 @@ export const createSending = ({ state, sentWords, runChatTurn, invoke }: Depende
     const { text, task } = state.draft.value
     const words = text.trim()
     const conversationId = state.openChatId.value
-    const { busy, card, driving, planning } = state
+    const { busy, card, driving, planning, usesAccount, isSigningOut } = state
     const isHeard = !busy.value || card.value?.note || driving.value || planning.value
+    // The service may take its time, and what begins meanwhile would end with the sign-in.
+    if (usesAccount.value && isSigningOut.value) return
     if (words && !conversationId) return void submitOnceOpen(text)
     if (!words || !conversationId || !isHeard) return
 
