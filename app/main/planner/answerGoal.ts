@@ -64,6 +64,7 @@ export const answerGoal = async (run: Run, wanted: Goal): Promise<PlanningResult
   const answer = await requestPlan({
     ...request,
     goal,
+    isOwnGoal: isOwnGoal(wanted),
     projectTasksText: projects?.taskIndexLines,
     skillCount: projects?.skillCount,
     namedTask,
@@ -109,16 +110,19 @@ const BY_OTHERS: string[] = [TASK_TEXT.type, PICKED_ANSWER.type]
 const isByUser = ({ role, attachments }: Message) =>
   role === 'user' && !attachments.some(({ type }) => BY_OTHERS.includes(type))
 
+/**
+ * Whether the user has written the goal for this plan. Another account may have written that of a task, and the goal of a
+ * plan that is being changed may have been found on the screen.
+ */
+const isOwnGoal = ({ revisionContext, invokedTaskId, warehouse }: Goal) =>
+  !revisionContext && !invokedTaskId && !warehouse.scheduledTaskId
+
 /** All that the user has written themselves in the chat, and about its plan. */
-const wordsOfUser = (
-  { messages }: Pick<Conversation, 'messages'>,
-  { goal, warehouse, invokedTaskId, amendments = [], revisionContext }: Goal,
-) => {
+const wordsOfUser = ({ messages }: Pick<Conversation, 'messages'>, wanted: Goal) => {
   const said = messages.filter(isByUser).map(({ text }) => text)
-  // A new goal may not be in the chat yet. But another account may have written that of a task, and the goal of a plan
-  // that is being changed may have been found on the screen.
-  const isOwnGoal = !revisionContext && !invokedTaskId && !warehouse.scheduledTaskId
-  return [...said, ...(isOwnGoal ? [goal] : []), ...amendments]
+  // A new goal may not be in the chat yet.
+  const { goal, amendments = [] } = wanted
+  return [...said, ...(isOwnGoal(wanted) ? [goal] : []), ...amendments]
 }
 
 const ABOUT_CONNECTION = 'This takes a change to your connections.'

@@ -6,6 +6,8 @@ import { MAX_PLAN_KEYWORDS, MAX_PLAN_STEPS } from './schemas'
 /** What the planner is told of a goal. What is absent or empty leaves no trace in the request. */
 export type PlannerContext = {
   goal: string
+  /** The user has written the goal themselves just now: no schedule has begun it, nor a saved task's button. */
+  isOwnGoal?: boolean
   /** The current screen. */
   imageDataUrl?: string | null
   geometryHintText?: string
@@ -50,6 +52,7 @@ export const plannerSystemText = (platform: string) => {
 
 export const plannerUserText = ({
   goal,
+  isOwnGoal,
   imageDataUrl,
   geometryHintText,
   historyText,
@@ -72,6 +75,7 @@ export const plannerUserText = ({
     skillCount > 0 && skillsLine(skillCount),
     replanContext && replanBlock(replanContext),
     revisionContext && revisionBlock(revisionContext),
+    isOwnGoal && ONLY_NOW,
     geometryHintText && `Geometry: ${geometryHintText}`,
     imageDataUrl
       ? 'A screenshot of the current screen is attached.'
@@ -131,6 +135,9 @@ If the goal names one of them, executing that task is the plan: put its exact sa
 
 const skillsLine = (count: number) =>
   `The user has ${count} saved skill${count === 1 ? '' : 's'}: short how-to notes for particular apps, websites and kinds of work, which the agent is given when they fit. On a plan, always include "keywords": 3-${MAX_PLAN_KEYWORDS} short search terms for the know-how this goal needs. Name the apps and websites involved (also those you see on the screen), the operating-system features and the kind of work, as product names and plain nouns ("Safari", "web form", "Google Calendar", "Finder", "PDF", "spreadsheet"), never as sentences. Add the name of any skill that the goal itself names.`
+
+const ONLY_NOW =
+  'A plan begins as soon as the user approves it, and is carried out once. If they want you to do something at a later time or again and again ("every day at 9, ..."), return kind "reply": say that they can have that done under "Schedule" in this app, which takes a VelmoLink account, and offer to do it once now. What another app does by itself when the time comes, such as a reminder, an appointment or an e-mail that is sent later, is a plan as usual.'
 
 const replanBlock = ({ reason, progress, blocker }: ReplanContext) => {
   const why =
