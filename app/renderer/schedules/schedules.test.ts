@@ -125,8 +125,10 @@ test('a task is typed and scheduled, and made only once its time can come', asyn
   await button('Schedule').last().click()
   // What is changed by then would not be saved.
   await expect.poll(() => day.evaluate((one) => one.closest('[inert]') !== null)).toBe(true)
+  const isReadOut = page.locator('#news').getByText('Schedule saved').waitFor()
   answerLate()
   await editor.waitFor({ state: 'hidden' })
+  await isReadOut
   await row("ann's desk/Water the plants").getByText('no runs yet on this computer').waitFor()
   expect(asked('POST /api/tasks')).toBe(1)
 })
