@@ -12,3 +12,15 @@ export const asRead = (name: string) =>
     .replace(/[“”]/g, '"')
     .replace(/[‐‑–—]/g, '-')
     .replace(/\s+/g, ' ')
+
+/**
+ * The same where capitals do not count. In Turkish, that of "i" has a dot, and that of "ı" has none. In Arabic, the signs
+ * on letters count as little: few people write them.
+ */
+export const inPlainLetters = (name: string) =>
+  asRead(name)
+    .toUpperCase()
+    .toLowerCase()
+    .replace(/i\u0307/g, 'i')
+    .replace(/[\u064B-\u0652]/g, '')
+    .replace(/[أإآ]/g, 'ا')

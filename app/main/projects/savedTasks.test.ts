@@ -9,7 +9,12 @@ const cache = exampleCache([
     tasks: [exampleTask('report', 'default report'), exampleTask('')],
   }),
   exampleProject('Ops', {
-    tasks: [exampleTask('report'), exampleTask('expense report'), exampleTask('請求書2')],
+    tasks: [
+      exampleTask('report'),
+      exampleTask('expense report'),
+      exampleTask('請求書2'),
+      exampleTask('İADE FATURALARI'),
+    ],
   }),
   exampleProject('Team', {
     project_id: 'aaaaaaaa-1',
@@ -27,6 +32,7 @@ test.each([
   ['今月の請求書2を送って', 'Ops/請求書2', '請求書2'],
   // Japanese keyboards often give wide digits.
   ['今月の請求書２を送って', 'Ops/請求書2', '請求書2'],
+  ['iade faturalarını gönder', 'Ops/İADE FATURALARI', 'İADE FATURALARI'],
   ['Run my saved task "Essentials/report".', 'Essentials/report', 'default report'],
 ])('%j names a task', (goal, name, task_id) => {
   expect(projects.findTaskInText(goal)).toMatchObject({ name, task_id })
@@ -64,7 +70,7 @@ test('the planner sees what the chat may use', () => {
   expect(projects).toMatchObject({
     projectId: 'Ops',
     taskIndexLines:
-      '- Ops/report\n- Ops/expense report\n- Ops/請求書2\n- Essentials/report\n- Essentials/',
+      '- Ops/report\n- Ops/expense report\n- Ops/請求書2\n- Ops/İADE FATURALARI\n- Essentials/report\n- Essentials/',
     skillCount: 5,
   })
   expect(chatProjects(null, { projectId: 'Ops', platform: 'linux' })).toMatchObject({

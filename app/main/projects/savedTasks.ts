@@ -1,4 +1,4 @@
-import { asRead } from '../../shared/asRead'
+import { inPlainLetters } from '../../shared/asRead'
 import { LETTER_OF_WORD } from '../../shared/letterOfWord'
 import { plainLine, projectLabels, qualifiedName } from './projectNames'
 import { type ProjectScope, scopeProjects } from './projectScopes'
@@ -44,7 +44,7 @@ export const findTaskInText = (cache: ProjectsCache | null, text: string, scope:
 
 /** The task with the longest name in a text, and of equal ones the first. */
 const findLongestNamed = (tasks: SavedTask[], text: string) => {
-  const plainText = plain(text)
+  const plainText = inPlainLetters(text)
   let found: SavedTask | null = null
   let longest = 0
   for (const task of tasks) {
@@ -59,7 +59,7 @@ const findLongestNamed = (tasks: SavedTask[], text: string) => {
 
 /** The name has to begin a word: nobody who wants the latest invoice means the task "Test". Its end may be inflected. */
 const isNamedIn = (plainText: string, name: string) => {
-  const plainName = plain(name)
+  const plainName = inPlainLetters(name)
   const mayFollow = (before: string) => !ENDS_IN_WORD.test(before) || !BEGINS_WORD.test(plainName)
   return plainText.split(plainName).slice(0, -1).some(mayFollow)
 }
@@ -69,17 +69,18 @@ const BEGINS_WORD = new RegExp(`^${LETTER_OF_WORD}`, 'v')
 /** The one task that a model can mean by what it wrote: the name, its last part, or a piece of it. */
 export const findTaskByName = (tasks: Map<string, SavedTask>, written: string) => {
   const exact = tasks.get(written)
-  const wanted = plain(written).trim()
+  const wanted = inPlainLetters(written).trim()
   if (exact || !wanted) return exact ?? null
 
-  const known = [...tasks].map(([name, task]) => ({ name: plain(name), task }))
+  const known = [...tasks].map(([name, task]) => ({ name: inPlainLetters(name), task }))
   const sameName = known.find(({ name }) => name === wanted)
   if (sameName) return sameName.task
   // The label of a project may have a slash itself, and so may the name of a task.
   const bareName = wanted.slice(wanted.indexOf('/') + 1)
-  const sameTask = known.filter(({ task }) => plain(plainLine(task.task_name)) === bareName)
+  const sameTask = known.filter(
+    ({ task }) => inPlainLetters(plainLine(task.task_name)) === bareName,
+  )
   const [match, another] =
     sameTask.length > 0 ? sameTask : known.filter(({ name }) => name.includes(wanted))
   return match && !another ? match.task : null
 }
-const plain = (text: string) => asRead(text).toLowerCase()

@@ -1,4 +1,4 @@
-import { asRead } from '../../../shared/asRead'
+import { inPlainLetters } from '../../../shared/asRead'
 import type { ListedConnection } from './connection'
 
 /**
@@ -37,4 +37,4 @@ const findNamed = <Named>(list: Named[], nameOf: (one: Named) => string, name: s
   return exact ?? list.find((one) => plain(nameOf(one)) === wanted)
 }
 
-const plain = (name: string) => asRead(name).trim().toLowerCase()
+const plain = (name: string) => inPlainLetters(name).trim()

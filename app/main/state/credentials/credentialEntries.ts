@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { asRead } from '../../../shared/asRead'
+import { inPlainLetters } from '../../../shared/asRead'
 import { listOf } from '../../../shared/lists'
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { sameName } from '../../../shared/sameName'
@@ -63,7 +63,9 @@ export const findLogin = (entries: StoredCredential[], name: string) =>
 /** The login that a model means, which writes names as they read on the screen: "Mom's" for "Mom’s". */
 export const findLoginAsRead = (entries: StoredCredential[], name: string) =>
   findLogin(entries, name) ??
-  entries.find((entry) => isLogin(entry) && sameName(asRead(entry.name), asRead(name)))
+  entries.find(
+    (entry) => isLogin(entry) && sameName(inPlainLetters(entry.name), inPlainLetters(name)),
+  )
 
 /** A changed entry keeps its place, and a new one comes last. */
 export const withEntry = (entries: StoredCredential[], entry: StoredCredential) =>

@@ -12,7 +12,20 @@ const vpnAtWork = { name: 'VPN at work', site: '' }
 const odd = { name: 'c++ (.*)' }
 const shop = { name: 'Mom’s shop', site: '' }
 const bank = { name: 'Банк' }
-const logins = [homebank, github, vpn, router, twitter, dropbox, vpnAtWork, odd, shop, bank]
+const turkishBank = { name: 'İş Bankası' }
+const logins = [
+  homebank,
+  github,
+  vpn,
+  router,
+  twitter,
+  dropbox,
+  vpnAtWork,
+  odd,
+  shop,
+  bank,
+  turkishBank,
+]
 
 test.each([
   ['HomeBank', homebank],
@@ -37,6 +50,7 @@ test.each([
   ['Box', null],
   ['сайт Банка', bank],
   ['Сбербанк', null],
+  ['İŞ BANKASI', turkishBank],
   ['vpn at work', vpnAtWork],
   ['Spotify', null],
   ['the app', null],

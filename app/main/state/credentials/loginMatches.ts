@@ -1,4 +1,4 @@
-import { asRead } from '../../../shared/asRead'
+import { inPlainLetters } from '../../../shared/asRead'
 import { LETTER_OF_WORD } from '../../../shared/letterOfWord'
 import type { Credential } from '../../../shared/records/credential'
 import { nameKey } from '../../../shared/sameName'
@@ -19,7 +19,7 @@ export const findForService = <Entry extends Login>(entries: Entry[], service?: 
 }
 
 /** Models write names as they read on the screen. */
-const keyAsRead = (name?: string | null) => nameKey(asRead(name ?? ''))
+const keyAsRead = (name?: string | null) => nameKey(inPlainLetters(name ?? ''))
 
 const isMentioned = (name: string, text: string) =>
   name.length >= MIN_MENTIONED_NAME_CHARS && hasWord(text, name)
