@@ -1,12 +1,35 @@
-/** What may follow without saying more, as in "Stop it now, please" and "No, thank you". */
-const ENDING =
-  'it|that|now|please|thanks|thank you(?: very much)?|bitte|danke|merci|gracias|grazie|obrigad[oa]'
-const plainly = (words: string) =>
-  new RegExp(`^(?:(?:please|bitte),? )?(?:${words})(?:,? (?:${ENDING}))*[.!]*$`, 'i')
-const STOP = plainly('stop|cancel|wait|hold on|stopp|halt')
-const NO = plainly('stop|cancel|no|stopp|halt|nein|non|não')
+import { inPlainLetters } from './asRead'
+
+// Each line has words of a few languages: of Europe from west to east, then of Asia.
+const STOPS = [
+  'stop|cancel|stopp|halt|arrêtez?|annulez?|para|pare|detente|cancel[ae]|ferma|fermati|annulla',
+  'стоп|остановись|отмена|dur|durdur|iptal|توقف|أوقف|قف|إلغاء',
+  'dừng|ngừng|hủy|huỷ|停|停止|停下|取消|止めて|やめて|中止|ストップ|キャンセル|멈춰|그만|중지|취소',
+]
+const WAITS = [
+  'wait|hold on|warte|warten sie|attends|attendez|esper[ae]|aspetta',
+  'подожди|bekle|انتظر|đợi|đợi đã|等等|等一下|待って|잠깐',
+]
+const NOES = [
+  'no|nein|non|não|нет|hayır|لا|không|不|不用|不要|いいえ|いえ|いや|結構です|아니|아니요',
+]
+
+/** What may stand around them without saying more, as in "Stop it now, please" and "No, thank you". */
+const AROUND = [
+  "it|that|now|please|thanks|thank you|very much|bitte|danke|merci|s'il (?:te|vous) plaît",
+  'gracias|por favor|grazie|per favore|obrigad[oa]|пожалуйста|спасибо',
+  'lütfen|teşekkürler|teşekkür ederim|من فضلك|شكرا|الآن|lại|cảm ơn',
+  '请|谢谢|ください|下さい|結構です|大丈夫です|ありがとう|ありがとうございます|감사합니다',
+]
+
+const plainly = (...words: string[]) => {
+  const [around, said] = [AROUND, words].map((list) => inPlainLetters(list.join('|')))
+  return new RegExp(`^(?:(?:${around})[,、،]? ?)*(?:${said})(?:[,、،]? ?(?:${around}))*[.!。]*$`)
+}
+const STOP = plainly(...STOPS, ...WAITS)
+const NO = plainly(...STOPS, ...NOES)
 
 /** Whether the message says no more than "stop". */
-export const isPlainStop = (text: string) => STOP.test(text)
+export const isPlainStop = (text: string) => STOP.test(inPlainLetters(text).trim())
 /** Whether the message says no more than that something must not be done. "Wait" leaves that open. */
-export const isPlainNo = (text: string) => NO.test(text)
+export const isPlainNo = (text: string) => NO.test(inPlainLetters(text).trim())
