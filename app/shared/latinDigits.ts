@@ -2,7 +2,7 @@ const DIGIT = /\p{Nd}/u
 
 /** Keyboards for Arabic and Persian type digits of their own, and those for Japanese mostly wide ones. */
 export const latinDigits = (text: string) =>
-  text.replace(new RegExp(DIGIT, 'gu'), (digit) => {
+  text.replace(/(?!\d)\p{Nd}/gu, (digit) => {
     const place = digit.codePointAt(0) ?? 0
     // The digits of a script follow one another, from its zero on.
     let value = 0
