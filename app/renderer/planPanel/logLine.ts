@@ -14,6 +14,12 @@ export const activityIcon = (status: StepActivity['status']) => {
   return html`<span class="log-icon ${tone}">${sign}</span>`
 }
 
+/** Most lines say what was done, and then quote somebody, whose words may run the other way: "You said: …". */
+const lineText = (label: string) => {
+  const [, deed = '', words = label] = /^([^:"]*(?:: |(?=")))(.+)$/s.exec(label) ?? []
+  return html`${deed}<bdi>${words}</bdi>`
+}
+
 /** What the model thought, or something that was done, with the smaller things that it came to. */
 export const buildPlanActivityRow = ({
   kind,
@@ -27,8 +33,8 @@ export const buildPlanActivityRow = ({
     return html`<p class="log-reason">“${label.replace(/\*\*(.+?)\*\*/gs, '$1')}”</p>`
   }
   return html`
-    <p>${activityIcon(status)}<span class=${retry ? 'error' : ''}>${label}</span>${
+    <p>${activityIcon(status)}<span class=${retry ? 'error' : ''}>${lineText(label)}</span>${
       detail ? html`<span class="muted">  ·  ${detail}</span>` : nothing
     }</p>
-    ${children.map((child) => html`<p class="log-child">· ${child.label}</p>`)}`
+    ${children.map((child) => html`<p class="log-child">· ${lineText(child.label)}</p>`)}`
 }

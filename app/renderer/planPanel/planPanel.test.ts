@@ -131,3 +131,30 @@ test('the plan stays under the keyboard as it changes, and no other chat changes
   await page.locator('html.dark').waitFor()
   expect(await planPanel.isVisible()).toBe(false)
 })
+
+test.each(['You said: أرسل الواجب إلى Ann غدا', 'Type "أرسل الواجب إلى Ann غدا"'])(
+  'in a line of the log, Arabic words stay in their order: %s',
+  async (label) => {
+    const answer = await begin('Send it')
+    const step = stepOf('step_1', 'active', 1)
+    const activities = step.activities.map((line) => ({ ...line, label }))
+    pages.tell(IPC.Events.Plan, { ...running, steps: [{ ...step, activities }] })
+    const placeOf = (word: string) =>
+      planPanel
+        .getByText(word)
+        .last()
+        .evaluate((element, word) => {
+          const text = document.createTreeWalker(element, NodeFilter.SHOW_TEXT)
+          while (!text.nextNode()?.nodeValue?.includes(word));
+          const range = new Range()
+          const at = text.currentNode.nodeValue?.indexOf(word) ?? 0
+          range.setStart(text.currentNode, at)
+          range.setEnd(text.currentNode, at + word.length)
+          return range.getBoundingClientRect().left
+        }, word)
+    expect(await placeOf('أرسل')).toBeGreaterThan(await placeOf('Ann'))
+    expect(await placeOf('Ann')).toBeGreaterThan(await placeOf('غدا'))
+    answer({ ok: true, kind: 'message' })
+    await planPanel.waitFor({ state: 'hidden' })
+  },
+)
