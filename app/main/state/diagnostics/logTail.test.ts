@@ -39,6 +39,7 @@ test.each([
 test.each([
   ['{"email":"wombat@velmo.test"}', '{"email":"[email]"}'],
   ['Inbox - Wom.Bat+a%1@mail.velmo.co.test - Mail', 'Inbox - [email] - Mail'],
+  ['Posteingang - jürgen@müller.test - Mail', 'Posteingang - [email] - Mail'],
   ['a@b.test_c@d.test, a@b.test1@d.test', '[email][email], [email][email]'],
   ['react@18.2.0 wombat@localhost @velmo.test', 'react@18.2.0 wombat@localhost @velmo.test'],
 ])('%s has its addresses masked', async (live, masked) => {

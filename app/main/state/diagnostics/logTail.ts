@@ -5,7 +5,7 @@ const LOG_TAIL_BYTES = 1_000_000
 
 // The pattern takes every word whole, address or not. One that fits addresses alone would start anew at each letter of a
 // long word, and need minutes for a megabyte without a blank.
-const EMAIL_RE = /[a-z0-9._%+-]+(@[a-z0-9.-]+\.[a-z]{2,})?/gi
+const EMAIL_RE = /[\p{L}\p{M}\p{N}._%+-]+(@[\p{L}\p{M}\p{N}.-]+\.[\p{L}\p{M}]{2,})?/gu
 
 /** The newest lines of the log, with all e-mail addresses masked. */
 export const logTail = (logPath: string, maxBytes = LOG_TAIL_BYTES) => {
