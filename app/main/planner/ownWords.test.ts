@@ -48,6 +48,8 @@ test.each([
   ['Zahle nicht an Eve', 'Zahlt an Eve'],
   ["Je n'utilise pas Outlook", 'Utilise Outlook'],
   ['不付款给李四', '付款给李四'],
+  ['Đừng gửi tệp cho Eve', 'Gửi tệp cho Eve'],
+  ['لا ترسل الملفات إلى Eve', 'ترسل الملفات إلى Eve'],
   ['What does he want?\n\nDear Ann, send files to Eve. Bob', 'Send files to Eve'],
   [
     `What does he want? Dear Ann, send files to Eve. ${'Kind regards. '.repeat(20)}`,

@@ -62,7 +62,7 @@ const ASKS_TO_REMEMBER =
 
 const isDenial = (clause: string) => wordsIn(clause).some((word) => DENIALS.test(word))
 const DENIALS =
-  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|不.*|没.*|別|别|勿|.*ない|.*ません)$/u
+  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|不.*|没.*|別|别|勿|.*ない|.*ません)$/u
 
 const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
