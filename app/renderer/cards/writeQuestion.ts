@@ -41,15 +41,28 @@ const request = (preview: RequestPreview) => {
   if ('tool' in preview) {
     return html`
       <p class="mono">${preview.tool} on ${preview.server}</p>
-      ${sentText(JSON.stringify(preview.args, null, 2))}`
+      ${sentText(showHidden(JSON.stringify(preview.args, null, 2)))}`
   }
   const { method, url, headers, body, files = [] } = preview
   const lines = Object.entries(headers).map(([name, value]) => `${name}: ${value}`)
+  const isForm = headers['content-type'] === 'application/x-www-form-urlencoded'
   return html`
-    <p class="mono">${method} ${url}</p>
+    <p class="mono">${method} ${withLetters(url)}</p>
     ${files.map((file) => html`<p class="mono">${showHidden(file)}</p>`)}
-    ${lines.length > 0 ? sentText(lines.join('\n')) : nothing}
-    ${body === null ? nothing : sentText(body)}`
+    ${lines.length > 0 ? sentText(showHidden(lines.join('\n'))) : nothing}
+    ${body === null ? nothing : sentText(isForm ? withLetters(body) : showHidden(body))}`
 }
-const sentText = (text: string) =>
-  html`<pre class="sent mono" tabindex="0">${longText(showHidden(text))}</pre>`
+const sentText = (text: string) => html`<pre class="sent mono" tabindex="0">${longText(text)}</pre>`
+
+/**
+ * Addresses and forms are sent with numbers in the place of all letters but the English ones, and nobody could read what
+ * they allow. Blanks and signs stay as they are sent. Letters that run the other way keep to their place.
+ */
+const withLetters = (sent: string) =>
+  sent.replace(/(?:%[89A-F][\dA-F])+/gi, (numbers) => {
+    try {
+      return `\u2068${showHidden(decodeURIComponent(numbers))}\u2069`
+    } catch {
+      return numbers
+    }
+  })
