@@ -10,7 +10,14 @@ const ADDED = new Set([
     usa utiliza prefiere prefere tiene tem es é el los las o os as un una um uma para con com en em
     de del y su sus seu sua usuario usuário
     utilise préfère est le la les une pour avec dans du des et son sa ses utilisateur
-    preferisce ha è il lo gli per di suo utente`.split(/\s+/),
+    preferisce ha è il lo gli per di suo utente
+    пользователь пользователя пользуется использует предпочитает зовут его её в на для и с у
+    kullanıcı kullanıcının kullanıyor kullanır diye hitap edilmek istiyor tercih ediyor adı ismi için ve ile bir
+    المستخدم يستخدم يفضل يريد اسم اسمه اسمها هو هي له لها في من على إلى
+    người dùng sử dụng thích muốn được gọi tên là của cho và có
+    用户 使用 喜欢 叫 的 是 用 在
+    ユーザー は が を に の で と も て い いる し する ば れ たい だ です ます
+    사용자 사용자는 사용자의 사용 사용합니다 입니다`.split(/\s+/),
   ...ABOUT_SLOTS,
 ])
 
