@@ -66,7 +66,7 @@ const wordsOf = (text: MaybeText): string[] =>
     .toLowerCase()
     .normalize('NFKC')
     .match(/[\p{L}\p{M}\p{N}+#]+/gu) ?? []
-const ACCENTS = /[\u0300-\u036f]/g
+const ACCENTS = /[\u0300-\u036f\u064b-\u0655]/g
 
 /** What a window shows may be named with its kind: "the Downloads folder". */
 const isFiller = (word: string) =>
