@@ -11,7 +11,7 @@ const WAITS = [
   'подожди|bekle|انتظر|đợi|đợi đã|等等|等一下|待って|잠깐',
 ]
 const NOES = [
-  'no|nein|non|não|нет|hayır|لا|không|不|不用|不要|いいえ|いえ|いや|結構です|아니|아니요',
+  'no|nein|non|não|нет|hayır|لا|không|不|不用|不要|不了|không cần|gerek yok|いいえ|いえ|いや|結構です|아니|아니요',
 ]
 
 /** What may stand around them without saying more, as in "Stop it now, please" and "No, thank you". */
