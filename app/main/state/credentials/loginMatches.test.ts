@@ -12,7 +12,7 @@ const vpnAtWork = { name: 'VPN at work', site: '' }
 const odd = { name: 'c++ (.*)' }
 const shop = { name: 'Mom’s shop', site: '' }
 const bank = { name: 'Банк' }
-const turkishBank = { name: 'İş Bankası' }
+const turkishBank = { name: 'İş Bankası', site: 'Bankacılık' }
 const logins = [
   homebank,
   github,
@@ -51,6 +51,7 @@ test.each([
   ['сайт Банка', bank],
   ['Сбербанк', null],
   ['İŞ BANKASI', turkishBank],
+  ['bankacılık', turkishBank],
   ['vpn at work', vpnAtWork],
   ['Spotify', null],
   ['the app', null],

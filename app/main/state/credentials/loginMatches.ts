@@ -36,7 +36,7 @@ const LETTER = new RegExp(LETTER_OF_WORD, 'v')
 
 /** Netflix.com is not x.com, and Box is not dropbox.com. */
 const isAt = (recordedSite = '', text: string) => {
-  const site = recordedSite.trim().toLowerCase()
+  const site = keyAsRead(recordedSite)
   return site !== '' && (hasWord(site, text) || hasWord(text, hostPart(site) || site))
 }
 
