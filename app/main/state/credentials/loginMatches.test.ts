@@ -61,6 +61,11 @@ test.each([
   expect(findForService(logins, service)).toBe(login)
 })
 
+test('of two logins that differ in one letter, a model gets the one that it names', () => {
+  const [masse, measures] = [{ name: 'Masse' }, { name: 'Maße' }]
+  expect(findForService([masse, measures], 'maße')).toBe(measures)
+})
+
 test.each([
   ['https://homebank.com', 'homebank'],
   ['http://homebank', 'homebank'],

@@ -13,7 +13,9 @@ export const findForService = <Entry extends Login>(entries: Entry[], service?: 
   const text = keyAsRead(service)
   if (!text) return null
   // "GitHub work" is not the login "GitHub", though its name holds that.
-  const called = entries.find(({ name }) => keyAsRead(name) === text)
+  const called =
+    entries.find(({ name }) => nameKey(name) === nameKey(service)) ??
+    entries.find(({ name }) => keyAsRead(name) === text)
   const isMeant = ({ name, site }: Login) => isMentioned(keyAsRead(name), text) || isAt(site, text)
   return called ?? entries.find(isMeant) ?? null
 }
