@@ -19,6 +19,7 @@ test.each([
   ['记住我用微信', '用户使用微信'],
   ['これからは太郎と呼んで', 'ユーザーは太郎と呼ばれたい'],
   ['Gmail kullandığımı hatırla', 'Kullanıcı Gmail kullanıyor'],
+  ['Gmail kullandığımı hatırlar mısın?', 'Kullanıcı Gmail kullanıyor'],
   ['تذكر أنني أستخدم Gmail', 'المستخدم يستخدم Gmail'],
   ['Hãy nhớ rằng tôi dùng Gmail', 'Người dùng sử dụng Gmail'],
   ['Could you remember that I use Gmail?', 'Uses Gmail'],

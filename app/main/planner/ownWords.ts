@@ -65,7 +65,7 @@ const CLAUSE_END = /(?<=[,;])\s+|(?<=[，；、])|\s(?=but\s)/i
 /** Whether a text asks something. "Could you remember that I use Gmail?" does not. */
 const isQuestion = (text: string) => /[?？؟]\W*$/.test(text) && !ASKS_TO_REMEMBER.test(text)
 const ASKS_TO_REMEMBER =
-  /remember|memori[sz]e|keep in mind|merk|retenir|souvenir|record(?:ar|es)|ricorda|lembra|запомн|记住|記住|覚え/i
+  /remember|memori[sz]e|keep in mind|merk|retenir|souvenir|record(?:ar|es)|ricorda|lembra|запомн|hatırla|unutma|تذكر|nhớ|记住|記住|覚え|기억/i
 
 const isDenial = (clause: string) => wordsIn(clause).some((word) => DENIALS.test(word))
 const DENIALS =
