@@ -39,7 +39,7 @@ export const scheduleRow = (row: ScheduleRow, { removal, hasCard }: Look, acts: 
         <span class="strong schedule-name" title=${row.label}>${row.label}</span>
         <span class="small tone ${meta.tone}">${meta.text}</span>
       </div>
-      ${removal ? nothing : timing(row)}
+      ${timing(row)}
       <div class="state">${pill(row)}</div>
       ${removal ? question(acts, removal === 'under way') : actions(row, acts)}
     </li>`

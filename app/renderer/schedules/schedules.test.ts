@@ -299,3 +299,15 @@ test('a scheduled task can be told by its name, which comes after that of its pr
       }, label),
   )
 })
+
+test('in the smallest window, too, the page says when a task runs', async () => {
+  await desktop.ask('xdotool', 'getactivewindow', 'windowsize', '1', '1')
+  await page.waitForFunction(() => innerWidth === 800)
+  const rows = [exampleScheduleRow({ summary: 'Daily at 8:00 AM' })]
+  await actUntil(
+    'it says so',
+    // The scheduler may tell its own rows in between.
+    async () => shell.pages.tell(IPC.Events.ScheduleState, { enabled: true, rows }),
+    () => page.getByText('Daily at 8:00 AM').isVisible(),
+  )
+})

@@ -68,6 +68,8 @@ const findCutOff = () => {
   /** What is cut off at the end of its line has to stand whole in a tooltip. */
   const hidesEnd = (line: Element) =>
     line.scrollWidth > line.clientWidth && line.closest('[title]') === null
+  /** Of a name beside too many controls, each line would have a letter or two. */
+  const isSqueezed = (lines: Element) => lines.clientWidth < 60
   const context = document.createElement('canvas').getContext('2d')
   /** Where a field has no room for what it says while it is empty, its tooltip has to say that. */
   const hidesHint = (field: Element) => {
@@ -87,6 +89,7 @@ const findCutOff = () => {
     ...find('button, input, select, textarea, [role="alert"]', isCutOff),
     ...find('[role="status"]:not(.only-read)', hangsOut),
     ...find('.truncate', hidesEnd),
+    ...find('.lines', isSqueezed),
     ...find('input[placeholder]', hidesHint),
     ...find(':not(pre, .wide, textarea)', scrollsSideways),
   ]
