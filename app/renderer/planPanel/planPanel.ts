@@ -54,6 +54,7 @@ export const createPlanPanel = (
     const justDone = justDoneSteps(last, plan)
     panel.classList.toggle('folded', view === 'folded')
     panel.classList.toggle('short', view === 'short')
+    panel.classList.toggle('opened', chosen.view !== null && view !== 'folded')
 
     const row = (step: PlanStep, at: number) => {
       const hasLog = !stepsOnly && step.activities.length > 0
