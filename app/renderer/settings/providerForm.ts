@@ -50,6 +50,7 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     apiKeyLabel.textContent = row.label
     apiKeyHint.textContent = row.hint
     apiKeyInput.placeholder = row.placeholder
+    apiKeyInput.title = row.placeholder
   })
   providerSelect.addEventListener('change', () => {
     typedKeys.set(provider.value, apiKeyInput.value)

@@ -7,7 +7,7 @@ const RULES = ['wcag2a', 'wcag2aa', 'wcag21a', 'wcag21aa', 'wcag22aa']
  * What keeps some people from using a page as it is now: the rules that it breaks, each with the elements, and the
  * controls that are cut off. The page is tried in the smallest window, in both themes and at each zoom.
  */
-export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
+export const findBarriers = async (page: Page, { zooms = [1, 2, 3] } = {}) => {
   await page.evaluate(axe.source)
   const session = await page.context().newCDPSession(page)
   const size = await page.evaluate(() => ({
@@ -25,8 +25,8 @@ export const findBarriers = async (page: Page, { zooms = [1, 2] } = {}) => {
       deviceScaleFactor: zoom,
       mobile: false,
     })
-    // After two changes the page has its own theme again.
-    for (const _ of ['other theme', 'its own']) {
+    // After two changes the page has its own theme again. With the largest letters it has the same colours and names.
+    for (const _ of zoom < 3 ? ['other theme', 'its own'] : []) {
       await page.evaluate(() => document.documentElement.classList.toggle('dark'))
       const { violations } = await page.evaluate<axe.AxeResults>(
         `axe.run({ runOnly: ${JSON.stringify(RULES)} })`,
