@@ -5,7 +5,7 @@ import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
 import { planCard, startConversation } from '../../testing/page/startConversation'
 
-const { page, card, begin, decline, end } = await startConversation()
+const { page, field, card, begin, decline, end } = await startConversation()
 afterAll(end)
 
 const WORD = 'Donaudampfschifffahrtselektrizitätenhauptbetriebswerkbauunterbeamtengesellschaft'
@@ -129,6 +129,21 @@ test.each([
     await decline()
   },
 )
+
+test('a long text in the message field leaves a question its answers, in the smallest window', async () => {
+  const answer = await begin('Send it')
+  const userActionRequest = { action: 'To whom?', choices: ['Ann', 'Bob', 'Eve', 'Lena'] }
+  answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
+  await card.getByText('To whom?').waitFor()
+  const session = await page.context().newCDPSession(page)
+  const smallest = { width: 800, height: 652, deviceScaleFactor: 1, mobile: false }
+  await session.send('Emulation.setDeviceMetricsOverride', smallest)
+  await field.fill('Dear all,\n'.repeat(30))
+  await expect.poll(() => isInView(card.getByRole('button').last(), card)).toBe(true)
+  await field.fill('')
+  await session.detach()
+  await decline()
+})
 
 test('whoever comes back to a question has all of it read out, and what Enter would press', async () => {
   const answer = await begin('Book a seat')
