@@ -21,7 +21,7 @@ import { createScheduleState } from './engine/scheduleState'
 import type { VelmoSchedules } from './velmoSchedules'
 
 type Dependencies = Clock &
-  Pick<Gates, 'isAwaitingTopUp' | 'isScreenLocked'> & {
+  Pick<Gates, 'isAwaitingTopUp'> & {
     settings: Pick<Settings, 'getAll'>
     schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove' | 'mayBeSaved'>
     /** Brings the account's rows and tasks up to date before one of them runs, as far as that goes quickly. */
@@ -34,6 +34,7 @@ type Dependencies = Clock &
     isAgentRunInFlight: Gates['isAgentBusy']
     /** For how long mouse and keyboard have rested. */
     getIdleSeconds: () => number
+    isScreenLocked: () => boolean
     /** Calls the listener after each sleep of the computer. */
     onSystemResume: (listener: () => void) => unknown
     endScreenSaver: () => void
@@ -123,8 +124,10 @@ export const createScheduler = ({
       hasWindow,
       isAgentBusy: isAgentRunInFlight,
       isAwaitingTopUp,
-      isScreenLocked,
-      getIdleSeconds: getSecondsAlone,
+      powerMonitor: {
+        getSystemIdleTime: getSecondsAlone,
+        getSystemIdleState: () => (isScreenLocked() ? 'locked' : 'active'),
+      },
     },
     endScreenSaver,
     rows,

@@ -1,4 +1,5 @@
 import type { ScheduleGate } from '../../../shared/records/schedule'
+import { isScreenLocked, type PowerMonitor } from '../../platform/powerMonitor'
 
 const USER_IDLE_THRESHOLD_S = 60
 
@@ -8,9 +9,7 @@ export type Gates = {
   isAgentBusy: () => boolean
   /** True while that card waits for credits. */
   isAwaitingTopUp: () => boolean
-  isScreenLocked: () => boolean
-  /** For how long the computer has been left alone. */
-  getIdleSeconds: () => number
+  powerMonitor: Pick<PowerMonitor, 'getSystemIdleTime' | 'getSystemIdleState'>
 }
 type Held = { gate: ScheduleGate | null; idleSeconds: number | null }
 
@@ -19,14 +18,13 @@ export const findGate = ({
   hasWindow,
   isAgentBusy,
   isAwaitingTopUp,
-  isScreenLocked,
-  getIdleSeconds,
+  powerMonitor,
 }: Gates): Held => {
   const held = (gate: ScheduleGate) => ({ gate, idleSeconds: null })
   if (!hasWindow()) return held('window-gone')
   if (isAgentBusy()) return held(isAwaitingTopUp() ? 'top-up' : 'agent-busy')
   // On a locked screen a run could only ask for it to be unlocked.
-  if (isScreenLocked()) return held('screen-locked')
-  const idleSeconds = getIdleSeconds()
+  if (isScreenLocked(powerMonitor)) return held('screen-locked')
+  const idleSeconds = powerMonitor.getSystemIdleTime()
   return { gate: idleSeconds < USER_IDLE_THRESHOLD_S ? 'user-active' : null, idleSeconds }
 }
