@@ -73,18 +73,22 @@ const isSessionGone = ({ res, refusal }: Reply, id: number) => {
   return (res.status === 404 && !isAnswer) || UNKNOWN_SESSION.test(saidIn(refusal))
 }
 
-type Question = {
+export type Question = {
   id: number
-  /** Whether the server may no longer know the session. */
-  mayBeForgotten: boolean
+  hasSession: boolean
+  /** The session has just taken the place of a forgotten one. Whatever is refused in it has another reason. */
+  isRenewed?: boolean
   isSignedIn: boolean
 }
 
 /** The result in a reply. Fails when it has none, and says why. */
-export const resultOf = (reply: Reply, { id, mayBeForgotten, isSignedIn }: Question): unknown => {
+export const resultOf = (
+  reply: Reply,
+  { id, hasSession, isRenewed, isSignedIn }: Question,
+): unknown => {
   const { res, answer, credentials } = reply
   const { status } = res
-  if (mayBeForgotten && isSessionGone(reply, id)) {
+  if (hasSession && !isRenewed && isSessionGone(reply, id)) {
     throw mcpError('session expired', { kind: 'session_expired', status })
   }
   if (status === 401 || status === 403) {

@@ -3,7 +3,7 @@ import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { keysInAddress } from '../../connection/keysInAddress'
-import { findAnswer, type Reply, readRefusal, resultOf } from './mcpAnswer'
+import { findAnswer, type Question, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { type McpError, mcpError } from './mcpError'
 
 const CLOSE_TIMEOUT_MS = 5000
@@ -29,10 +29,8 @@ type Server = {
   timeoutMs: number
 }
 type Message = { id?: number; method: string; params?: object }
-type Circumstances = {
+type Circumstances = Pick<Question, 'isRenewed'> & {
   session: Session | null
-  /** The session has just taken the place of a forgotten one. Whatever is refused in it has another reason. */
-  isRenewed?: boolean
   signal?: AbortSignal
 }
 
@@ -92,9 +90,9 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       reply = await post(message, circumstances, reply.credentials)
     }
     const { session, isRenewed } = circumstances
-    const mayBeForgotten = Boolean(session?.id) && !isRenewed
+    const hasSession = Boolean(session?.id)
     try {
-      const result = resultOf(reply, { id: message.id, mayBeForgotten, isSignedIn })
+      const result = resultOf(reply, { id: message.id, hasSession, isRenewed, isSignedIn })
       return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
     } catch (error) {
       throw asSent(message, error as McpError)
