@@ -39,8 +39,11 @@ export const signInQuestion = (service = 'the app'): Question<boolean> => ({
 
 type Choice = { choice: string }
 
-/** Such as "?", "。" or "؟", also before a closing quotation mark. */
-const ENDS_SENTENCE = /[\p{Sentence_Terminal}:…]\p{P}*$/u
+/**
+ * Such as "?", "。" or "؟", also before a closing quotation mark. It looks back from the end: a model that repeats itself
+ * may write thousands of dots.
+ */
+const ENDS_SENTENCE = /$(?<=[\p{Sentence_Terminal}:…]\p{P}*)/u
 
 export const yourTurnQuestion = (
   action = '',
