@@ -18,10 +18,16 @@ const showTarget = ({ target }: Event) => {
   if (link) link.title = link.href
 }
 
+/**
+ * In one element: for each of many, the browser would find out anew in which direction the whole text runs. A list of 20,000
+ * numbers would take the window away for half a minute.
+ */
+const replyElement = (text: string) => unsafeHTML(`<div>${replyHtml(escapeHtml(text))}</div>`)
+
 const velmosBubble = (text: string, isNew: boolean) => html`
   <article class="bubble ${isNew ? 'new' : ''}">
     <h2 class="who">Velmo</h2>
-    <div class="text reply" dir="auto" @pointerover=${showTarget}>${unsafeHTML(replyHtml(escapeHtml(text)))}</div>
+    <div class="text reply" dir="auto" @pointerover=${showTarget}>${replyElement(text)}</div>
   </article>`
 
 /** A message, which comes in visibly if it is new. */

@@ -122,6 +122,15 @@ test('a book is shown whole, whoever has written it, and holds up nothing', asyn
   await expect.poll(areWhole, { timeout: 30_000 }).toEqual([true, true])
 })
 
+test('thousands of numbers hold up nothing, though none says in which direction a text runs', async () => {
+  const numbers = Array.from({ length: 30_000 }, (_, at) => at)
+  const count = `\`\`\`\n${numbers.join('\n')}\n\`\`\`\n# ${numbers.join('\n# ')}\nAll counted`
+  await storeChat(storage, 'A count', ['Count', count])
+  shell.pages.tell(IPC.Events.ConversationsChanged, { ids: [] })
+  const shown = thread.getByText('All counted').waitFor({ timeout: 30_000 })
+  await Promise.all([openChat('A count'), shown])
+})
+
 test('the header names the project that the chat works in', async () => {
   const office = exampleProject('Office')
   await writeJsonAtomic(join(userDataPath, 'projectsCache.json'), exampleCache([office]))
