@@ -205,6 +205,18 @@ test('the first save after a card was answered already has the run go on', async
   expect(saved[0]).toBe('running')
 })
 
+test('a model that repeats itself fills no more of a card than a sentence can', async () => {
+  const text = '…'.repeat(100_000)
+  for (const asked of [
+    call('requestCredential', { service: text }),
+    call('requestUserAction', { action: text }),
+  ]) {
+    const run = await startRun([asked])
+    expect(JSON.stringify(await run.drive()).length).toBeLessThan(3000)
+    expect(JSON.stringify(run.chat.plan()).length).toBeLessThan(10_000)
+  }
+})
+
 test.each([call('requestCredential'), call('requestUserAction'), addNote])(
   'a model learns that nothing was done of what it wanted beside %o',
   async (reply) => {

@@ -1,5 +1,7 @@
+import { beginningOf } from '../../../../shared/oneLine'
 import type { PausePayload } from '../../../../shared/records/runStage'
 import { responseIdOf } from '../../../state/plan/runStage'
+import { textArgument } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 
 /** What it takes to leave a card. */
@@ -14,6 +16,12 @@ type Card = {
   record?: string
   status?: string
 }
+
+/** A sentence has room in it. A model that repeats itself writes on until it is cut off, and the page shows it at once. */
+const MAX_ASKED_CHARS = 2000
+
+/** What the model wants of the user, in its own words. */
+export const askedText = (argument: unknown) => beginningOf(textArgument(argument), MAX_ASKED_CHARS)
 
 /** Leaves a card for the user. Once it is answered, the run goes on in another segment. */
 export const pauseOnCard = async <Payload extends PausePayload>(

@@ -1,11 +1,11 @@
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { findForService } from '../../../state/credentials/credentials'
 import { loggedModelText } from '../../../state/secretPatterns'
-import { argumentsOf, textArgument } from '../../tools/toolCall'
+import { argumentsOf } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { Next } from '../tellModel'
 import { type AnswerParts, answerCall } from './answerCall'
-import { type CardParts, pauseOnCard } from './pause'
+import { askedText, type CardParts, pauseOnCard } from './pause'
 
 /** How often in a segment the model is sent to a saved login, before the user is asked after all. */
 const MAX_REDIRECTS = 2
@@ -17,7 +17,7 @@ export const askForSignIn = async (
   drive: CardParts & LoginParts,
   call: FunctionCall,
 ): Promise<Next> => {
-  const service = textArgument(argumentsOf(call).service) || 'the app'
+  const service = askedText(argumentsOf(call).service) || 'the app'
   const output = await pointAtSavedLogin(drive, service)
   if (output)
     return { tell: { place: 'credentialRedirect', news: [{ callId: call.callId, output }] } }

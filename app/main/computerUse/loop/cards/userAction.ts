@@ -1,11 +1,11 @@
 import { withoutHiddenTexts } from '../../../../shared/hiddenCharacters'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { loggedModelText } from '../../../state/secretPatterns'
-import { argumentsOf, textArgument } from '../../tools/toolCall'
+import { argumentsOf } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { type AnswerParts, answerCall } from './answerCall'
-import { type CardParts, pauseOnCard } from './pause'
+import { askedText, type CardParts, pauseOnCard } from './pause'
 
 const MAX_USER_ACTION_CHOICES = 4
 const USER_ACTION_CHOICE_MAX_CHARS = 80
@@ -17,7 +17,7 @@ export const askForAction = (
 ): Promise<SegmentEnd> => {
   // Later models read the question with its answer as something that the user has said.
   const given = withoutHiddenTexts(argumentsOf(call))
-  const action = textArgument(given.action) || 'take over for a moment'
+  const action = askedText(given.action) || 'take over for a moment'
   const choices = userActionChoices(given.choices)
   drive.debug('cua.userActionRequested', {
     action: loggedModelText(action),
