@@ -334,6 +334,25 @@ test('a chat whose deletion was cut off by a crash is not listed, and one on a d
   expect(readIndex()).toMatchObject([{ id: away.id }])
 })
 
+test('a chat whose last change was cut off from the index by a crash is listed as it is', async () => {
+  const { storage, userDataPath, indexPath, clock } = await openStorage()
+  const used = await storage.createConversation({ title: 'Old' })
+  clock.advance(1)
+  const other = await storage.createConversation({ title: 'Other' })
+  clock.advance(1)
+  const beforeCrash = readFileSync(indexPath)
+  await storage.renameConversation({ conversationId: used.id, title: 'New' })
+  await storage.appendMessage({ conversationId: used.id, role: 'user', text: 'hi' })
+  writeFileSync(indexPath, beforeCrash)
+
+  const afterRestart = createStorage({ userDataPath })
+  const listed = await afterRestart.listConversations()
+  expect(listed.map(({ id, title }) => [id, title])).toEqual([
+    [used.id, 'New'],
+    [other.id, 'Other'],
+  ])
+})
+
 test('a chat that an older index from a backup does not have is listed again', async () => {
   const { storage, userDataPath, indexPath, clock } = await openStorage()
   const create = async () => {
