@@ -21,7 +21,7 @@ type Dependencies = {
   >
   shell: Pick<Shell, 'mainWindow' | 'windowMoments'>
   service: Pick<Service, 'projects' | 'syncUntilReviewed'>
-  /** Whose chat it is that asks for something now. */
+  /** Whose chat it is that asks for a connection or its key now. */
   askingOwner: () => string | undefined
 }
 export type Connections = ReturnType<typeof createConnections>

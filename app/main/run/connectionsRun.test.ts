@@ -197,7 +197,12 @@ test('a chat gets the key that it asks for, also once its user has chosen anothe
   const own = { provider: 'anthropic', apiKey: 'own-key', ...models.addresses }
   await agent.invoke(IPC.Settings.Set, own)
 
-  await run('What is left to buy?', [callTodo('list'), markStep(1), 'Only bread.'])
+  minds.drive = [callTodo('list'), markStep(1), 'Only bread.']
+  await sendGoal(getPage(), 'What is left to buy?')
+  await button('Run this plan').waitFor()
+  // Its plan asks for none, so the settings have those that go with the provider.
+  expect(await agent.invoke(IPC.Connectors.List)).toMatchObject({ connections: [] })
+  await button('Run this plan').click()
   await getPage().getByLabel('Your key').fill('todo-key')
   await button('Save key and continue').click()
   await thread().getByText('Only bread.').waitFor()

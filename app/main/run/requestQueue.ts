@@ -124,8 +124,11 @@ export const createRequestQueue = (dependencies: Dependencies) => {
       if (card?.conversationId !== conversationId) return undefined
       return card.result.kind === 'needsPlanApproval' ? undefined : card.result
     },
-    /** Whose chat it is that asks its user for something. Undefined while none does that they can use. */
-    askingOwner: () => (card && ownChats.isOwn(card.conversationId) ? card.owner : undefined),
+    /** Whose chat it is that asks its user for a connection or its key. Undefined while none does that they can use. */
+    askingOwner: () =>
+      card && asksForConnection(card) && ownChats.isOwn(card.conversationId)
+        ? card.owner
+        : undefined,
     /** Forgets a card that nobody will answer any more. */
     dropCard: () => {
       if (card) void noteCard(card, { isAsked: false })
@@ -161,6 +164,10 @@ const asSeen = (words: unknown) => (typeof words === 'string' ? withoutHidden(wo
 /** Whether the chat's plan says that it waits for the user, or that its run does. */
 const isKeptWithPlan = ({ kind }: AskingResult) =>
   kind === 'needsPlanApproval' || kind === 'needsApproval'
+
+const asksForConnection = ({ result }: Card) =>
+  result.kind === 'connectorSetup' ||
+  (result.kind === 'needsApproval' && result.connectorApproval !== undefined)
 
 const isOutOfCredits = (card: Card | null) =>
   card !== null && isPending(card.result) && card.result.outOfCredits === true
