@@ -1,12 +1,13 @@
 import { createReadings } from '../../shared/asOf'
 import { VelmoUserSchema } from '../../shared/records/account'
-import { NOT_SIGNED_IN } from '../../shared/records/serviceFailure'
+import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
+import { unlessAborted } from '../../shared/unlessAborted'
 import { unreachable } from '../platform/netError'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { AccountChange, AccountChanges } from './accountChanges'
 import type { AccountState } from './accountState'
-import { type CallApi, failed, REVOKE_ROUTE } from './serviceCall'
+import { type CallApi, failed, NOT_REACHED, REVOKE_ROUTE } from './serviceCall'
 
 /** The user waits for the service meanwhile, and nobody else can sign in. */
 const REVOKE_TIMEOUT_MS = 15_000
@@ -85,19 +86,38 @@ export const createSignedInAccount = ({
     }
   }
 
-  const signOut = () =>
-    changes.inOrder(async () => {
+  /** Fires when the program ends, which waits for no service. */
+  const end = new AbortController()
+  let signingOut: Promise<unknown> | null = null
+  const signOut = () => {
+    const signedOut = changes.inOrder(async () => {
       const limits = { timeoutMs: REVOKE_TIMEOUT_MS }
-      const answer = await callApi('POST', REVOKE_ROUTE, undefined, limits)
+      const revoked = callApi('POST', REVOKE_ROUTE, undefined, limits)
+      const answer = await unlessAborted(end.signal, revoked).catch(
+        (): ServiceFailure => NOT_REACHED,
+      )
       if (answer.ok || answer.status) debug('velmoAuth.keyRevoked', {})
       else if (answer.transport) debug('velmoAuth.keyRevokeFailed', { error: answer.error })
       await state.signOut('user')
       return { ok: true } as const
     })
+    const noteEnd = () => {
+      signingOut = null
+    }
+    signingOut = signedOut.then(noteEnd, noteEnd)
+    return signedOut
+  }
+  /** To be called when the program ends. Answers when a sign-out that is under way is done, or null without one. */
+  const endSignOut = () => {
+    // Whoever quits once more waits no longer.
+    if (end.signal.aborted) return null
+    if (signingOut) end.abort()
+    return signingOut
+  }
 
   const noteOutOfCredits = () => changes.inOrder(async () => state.noteOutOfCredits())
 
-  return { refreshAccount, noteOutOfCredits, signOut, handleApiAuthFailure }
+  return { refreshAccount, noteOutOfCredits, signOut, endSignOut, handleApiAuthFailure }
 }
 
 const checkFailed = (status: number) => `VelmoLink account check failed (${status}).`

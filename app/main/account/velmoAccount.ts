@@ -151,6 +151,7 @@ export const createVelmoAccountController = ({
   return {
     signIn,
     signOut: signedIn.signOut,
+    endSignOut: signedIn.endSignOut,
     refreshAccount,
     /** Fetches all that belongs to the account, as after a sign-in: its key could not be read until now. */
     catchUp: () => {

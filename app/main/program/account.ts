@@ -62,5 +62,13 @@ export const createAccount = ({
     debug,
   })
   stores.onSecretsUnlocked(account.catchUp)
+  app.on('before-quit', async (event) => {
+    const signedOut = account.endSignOut()
+    if (!signedOut) return
+    // Whoever has just signed out would be signed in again at the next start.
+    event.preventDefault()
+    await signedOut
+    app.quit()
+  })
   return account
 }
