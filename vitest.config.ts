@@ -29,6 +29,7 @@ export default defineConfig({
     // Real windows take several times as long on a busy machine. What hangs has to leave time for another try.
     testTimeout: 200_000,
     // Beside much other work, one in some thousands still fails by chance. It is tried once more, and the report says so.
+    // Where that fails as well, `tools/runTests.mjs` begins its file anew.
     retry: 1,
     hookTimeout: 90_000,
     expect: { poll: { timeout: 60_000 } },
