@@ -21,7 +21,7 @@ class LongOnesFirst extends BaseSequencer {
 export default defineConfig({
   test: {
     include: ['{app,tools}/**/*.test.ts'],
-    globalSetup: 'app/testing/ownTemporaryFolder.ts',
+    globalSetup: ['app/testing/ownTemporaryFolder.ts', 'app/testing/sameLanguage.ts'],
     setupFiles: 'app/testing/ownSession.ts',
     // Most tests wait for real windows, and each of these takes some 300 MB.
     maxWorkers: Math.max(cores, Math.min(2 * cores, gigabytes)),
