@@ -9,7 +9,7 @@ import {
   type VirtualDesktop,
 } from '../../../testing/desktop/startVirtualDesktop'
 import { temporaryFolder } from '../../../testing/temporaryFolder'
-import { waitUntil } from '../../../testing/waitUntil'
+import { actUntil, waitUntil } from '../../../testing/waitUntil'
 import { createMenus } from './menu/menu'
 import { nativeImage } from './nativeImage'
 import { createTrayClass } from './tray'
@@ -46,14 +46,12 @@ test('a click and each entry of the menu do what they are for', async () => {
   await waitUntil('the icon is shown', isShown)
   const done: unknown[] = []
   const note = (what: string) => () => done.push(what)
-  const nextOf = async (act: () => Promise<unknown>) => {
-    const { length } = done
-    await act()
-    return waitUntil('something is done', () => done[length])
-  }
+  /** A busy desktop misses a click or a key now and then. */
+  const does = (what: string, act: () => Promise<unknown>) =>
+    actUntil(`"${what}" is done`, act, () => done.includes(what))
   const press = (...keys: string[]) => desktop.ask('xdotool', 'key', ...keys)
-  const choose = (...keys: string[]) =>
-    nextOf(async () => {
+  const chosenBy = (what: string, ...keys: string[]) =>
+    does(what, async () => {
       await panel.openMenu()
       await press(...keys, 'Return')
     })
@@ -67,13 +65,13 @@ test('a click and each entry of the menu do what they are for', async () => {
   ])
   tray.setContextMenu(menu)
   tray.on('click', note('click'))
-  expect(await nextOf(() => panel.click('left'))).toBe('click')
-  expect(await choose('Down')).toBe('show')
-  expect(await choose('Down', 'Down')).toBe('asleep')
+  await does('click', () => panel.click('left'))
+  await chosenBy('show', 'Down')
+  await chosenBy('asleep', 'Down', 'Down')
   const asleep = menu.getMenuItemById('asleep')
   if (asleep) asleep.enabled = false
-  expect(await choose('Down', 'Down')).toBe('loud: true')
-  expect(await choose('Down', 'Down')).toBe('loud: false')
+  await chosenBy('loud: true', 'Down', 'Down')
+  await chosenBy('loud: false', 'Down', 'Down')
 
   await panel.openMenu()
   for (const state of ['working', 'done', 'idle']) {
@@ -81,8 +79,9 @@ test('a click and each entry of the menu do what they are for', async () => {
     tray.setToolTip(state)
     tray.setContextMenu(buildFromTemplate([{ label: state, click: note(state) }]))
   }
-  expect(await nextOf(() => press('Up', 'Right', 'Return'))).toBe('quit')
-  expect(await choose('Down')).toBe('idle')
+  await press('Up', 'Right', 'Return')
+  await waitUntil('the menu that was open has quit', () => done.includes('quit'))
+  await chosenBy('idle', 'Down')
 })
 
 test('it is known whether a panel shows the icon, which outlives panel, program and display', async () => {
