@@ -170,8 +170,8 @@ test('the data of the former brand is there before anything reads it', async () 
 test('a data folder that cannot be used does not stop the start, and its user hears of it', async () => {
   const program = await startProgram({ env: { ...desktop.env, XDG_CONFIG_HOME: '/dev/null' } })
   onTestFinished(program.end)
-  await waitForWindow('VelmoLink')
   await waitForWindow('Your data cannot be read')
+  await expect.poll(() => ask('wmctrl', '-l')).toMatch(/ VelmoLink$/m)
 })
 
 test('where Chromium cannot start, the program ends and says what Chromium said', async () => {

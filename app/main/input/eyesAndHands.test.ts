@@ -32,8 +32,6 @@ const HAND_OVER_MS = 100
 
 const COLOURS = ['#ff0000', '#00ff00', '#0000ff', '#ffff00', '#00ffff']
 const MARK_PX = 15
-/** A window manager may hold a click back for a moment, which then lands where the pointer is by that time. */
-const AFTER_MS = 100
 const PAGE = `
   <style>body { margin: 0; background: #777 } i { position: absolute; width: ${MARK_PX}px; height: ${MARK_PX}px }</style>
   ${COLOURS.map((colour) => `<i style="background: ${colour}"></i>`).join('')}
@@ -57,7 +55,7 @@ const openMarks = async (name: string) => {
   })
   return {
     page,
-    takeSeen: () => page.evaluate(() => (window as unknown as { seen: Seen[] }).seen.splice(0)),
+    readSeen: () => page.evaluate(() => (window as unknown as { seen: Seen[] }).seen),
     /** Moves the marks, and answers where their middles are. */
     scatter: () =>
       page.evaluate((size) => {
@@ -77,7 +75,7 @@ test.each([
   { size: 'as captured', scale: 1, tolerance: 0 },
   { size: 'made smaller for the model', scale: 0.8, tolerance: 1 },
 ])('what is seen in a picture $size is hit', async ({ scale, tolerance }) => {
-  const { page, takeSeen, scatter } = await openMarks(`marks-${scale}`)
+  const { page, readSeen, scatter } = await openMarks(`marks-${scale}`)
   const marks = await scatter()
   const look = async () => {
     const { img, geometry } = await hands.look()
@@ -90,17 +88,22 @@ test.each([
   }
   const { one, two, three, four, five, geometry } = await waitUntil('all marks are seen', look)
 
-  await hands.input.runActions(
+  // A window manager may hold a click back, which then lands where the pointer is by that time.
+  const act = async (actions: InputAction[], eventsSoFar: number) => {
+    await hands.input.runActions(actions, { geometry, postActionWait: false })
+    await waitUntil('the page has it', async () => (await readSeen()).length >= eventsSoFar)
+  }
+  await act([{ type: 'clickAt', ...one }], 2)
+  await act([{ type: 'dragPath', path: [two, three] }], 4)
+  await act(
     [
-      { type: 'clickAt', ...one, afterMs: AFTER_MS },
-      { type: 'dragPath', path: [two, three], afterMs: AFTER_MS },
       { type: 'moveMouse', ...four },
-      { type: 'scroll', dy: 2, afterMs: AFTER_MS },
-      { type: 'clickAt', ...five, double: true },
+      { type: 'scroll', dy: 2 },
     ],
-    { geometry },
+    5,
   )
-  const seen = await takeSeen()
+  await act([{ type: 'clickAt', ...five, double: true }], 10)
+  const seen = await readSeen()
   await page.close()
   const order = ['mousedown', 'mouseup', 'mousedown', 'mouseup', 'wheel']
   const double = ['mousedown', 'mouseup', 'mousedown', 'mouseup', 'dblclick']
