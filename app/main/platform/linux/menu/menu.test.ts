@@ -80,8 +80,9 @@ const readItem = async (label: string, from: Page = page) => {
     node?.properties?.map(({ name, value }) => [name, value.value]) ?? [],
   )
   const center = async () => {
+    if (!node) return null
     const { model } = await devTools.send('DOM.getBoxModel', {
-      backendNodeId: node?.backendDOMNodeId,
+      backendNodeId: node.backendDOMNodeId,
     })
     const [left = 0, top = 0] = model.border
     return [left + model.width / 2, top + model.height / 2]
@@ -89,7 +90,9 @@ const readItem = async (label: string, from: Page = page) => {
   return { state, center }
 }
 const clickOn = async (label: string, ...more: string[]) => {
-  const [x = 0, y = 0] = await (await readItem(label)).center()
+  const [x = 0, y = 0] = await waitUntil(`"${label}" is shown`, async () =>
+    (await readItem(label)).center(),
+  )
   const [left, top] = await page.evaluate(() => [screenX, screenY])
   await desktop.ask(
     'xdotool',
@@ -166,14 +169,22 @@ test.each([
     'Alt with a click, which the window manager takes',
     ['keydown', 'alt', 'click', '1', 'keyup', 'alt'],
   ],
-  [
-    'Alt and Tab, given up',
-    // A busy window manager needs a while to leave the keyboard to the page again, which has to see one of these keys.
-    ['keydown', 'alt', 'key', 'Tab', 'keydown', 'Escape', 'sleep', '2', 'keyup', 'Escape', 'alt'],
-  ],
 ])('%s does not open it', async (_, input) => {
   await desktop.ask('xdotool', ...input)
   await sleep(EFFECT_MS)
+  expect(await isOpen()).toBe(false)
+})
+
+test('Alt and Tab, given up, do not open it', async () => {
+  const giveUp = ['keydown', 'alt', 'key', 'Tab', 'keydown', 'Escape']
+  // A busy window manager may keep the keyboard for longer, and the page sees nothing but Alt.
+  await waitUntil('the page has seen that another key came up', async () => {
+    await desktop.ask('xdotool', ...giveUp, 'sleep', '0.5', 'keyup', 'Escape', 'alt')
+    await sleep(EFFECT_MS)
+    if (await page.evaluate(`keys.includes('Escape')`)) return true
+    if (await isOpen()) await press('F10')
+    return false
+  })
   expect(await isOpen()).toBe(false)
 })
 
