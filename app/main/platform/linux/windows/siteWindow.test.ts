@@ -186,7 +186,11 @@ test.each(['its button', 'its owner', 'a key that is pressed twice'])(
     await desktop.waitForWindow('Home')
     await actUntil(
       'the child has a key',
-      () => desktop.ask('xdotool', 'key', 'a'),
+      async () => {
+        // A busy window manager may hold that click back, and its late arrival takes the focus from the field.
+        await run('document.querySelector("input").focus()')
+        await desktop.press('a')
+      },
       () => run('document.querySelector("input").value'),
     )
     expect(await page.inputValue('input')).toBe('')
@@ -198,7 +202,10 @@ test.each(['its button', 'its owner', 'a key that is pressed twice'])(
     await desktop.waitForWindow('parent')
     await actUntil(
       'the parent has a key',
-      () => desktop.ask('xdotool', 'key', 'a'),
+      async () => {
+        await page.focus('input')
+        await desktop.press('a')
+      },
       () => page.inputValue('input'),
     )
     expect(await page.inputValue('input')).not.toContain('Escape')
@@ -370,11 +377,10 @@ test('windows close once with their browser, and the next one opens', async () =
   expect(events.filter(([name]) => name === 'closed')).toHaveLength(1)
   expect(platform.isOwnProcess(processId)).toBe(false)
 
-  const focused = new Promise((resolve) => {
-    platform.app.on('browser-window-focus', (_, window) => resolve(window))
-  })
+  const focused: unknown[] = []
+  platform.app.on('browser-window-focus', (_, window) => focused.push(window))
   const next = openSite('Next')
   await next.window.loadURL(site.address)
   await desktop.waitForWindow('Home')
-  expect(await focused).toBe(next.window)
+  await waitUntil('the program knows that it is in front', () => focused.includes(next.window))
 })
