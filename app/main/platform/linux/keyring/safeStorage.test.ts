@@ -28,7 +28,8 @@ const answerQuestion = (text: string, key: string) =>
     'sh',
     '-c',
     `find_question() { xdotool search --onlyvisible --class gcr-prompter; }
-    until find_question; do sleep 0.1; done
+    # After a test that has failed, it ends with the display.
+    until find_question; do xset q || exit; sleep 0.1; done
     while find_question; do
       # It would wait for ever for a window that has just gone.
       timeout 3 xdotool search --onlyvisible --class gcr-prompter windowactivate --sync
