@@ -67,16 +67,19 @@ const isQuestion = (text: string) => /[?？؟]\W*$/.test(text) && !ASKS_TO_REMEM
 const ASKS_TO_REMEMBER =
   /remember|memori[sz]e|keep in mind|merk|retenir|souvenir|record(?:ar|es)|ricorda|lembra|запомн|hatırla|unutma|تذكر|nhớ|记住|記住|覚え|기억/i
 
-const isDenial = (clause: string) => wordsIn(clause).some((word) => DENIALS.test(word))
+const isDenial = (clause: string) =>
+  DENIED_WITHIN.test(clause) || wordsIn(clause).some((word) => DENIALS.test(word))
 const DENIALS =
-  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|不.*|没.*|別|别|勿|.*ない|.*ません)$/u
+  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
+/** Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum". */
+const DENIED_WITHIN = /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|\p{L}m[ae]m(?!\p{L})/iu
 
 const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
   const isWritten = (word: string) =>
     written.has(word) ||
     [...written].some((other) => isFormOf(word, other)) ||
-    (DENIALS.test(word) && isDenial(text))
+    (isDenial(word) && isDenial(text))
   const letters = lettersOf(text)
   const { addresses, others } = partsOf(sentence)
   return (
