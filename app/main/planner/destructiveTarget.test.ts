@@ -12,6 +12,8 @@ test.each([
   ['Xóa'.normalize('NFD'), true],
   ['すべて削除する', true],
   ['Silvester', false],
+  // "Scan", where the first word alone may also mean "clear".
+  ['مسح ضوئي', false],
   ['closed', false],
   ['formatting', false],
   ['sign in', false],

@@ -7,7 +7,7 @@ const DESTRUCTIVE_WORDS =
 const DELETE = [
   'löschen?|entfernen?|verwerfen|deinstallieren|verwijder(?:en)?|supprimer?|effacer?|désinstaller?',
   'eliminar?|eliminare|borrar?|cancellare?|excluir|apagar?|remover?|usuń|удалить|удалите?|стереть',
-  'sil|silin|kaldır|حذف|احذف|مسح|إزالة|xóa|xoá|gỡ',
+  'sil|silin|kaldır|حذف|احذف|إزالة|xóa|xoá|gỡ',
 ]
 const DELETE_IN_WORDS = new RegExp(
   String.raw`(?<![\p{L}\p{M}])(?:${inPlainLetters(DELETE.join('|'))})(?![\p{L}\p{M}])`,
