@@ -137,7 +137,7 @@ const skillsLine = (count: number) =>
   `The user has ${count} saved skill${count === 1 ? '' : 's'}: short how-to notes for particular apps, websites and kinds of work, which the agent is given when they fit. On a plan, always include "keywords": 3-${MAX_PLAN_KEYWORDS} short search terms for the know-how this goal needs. Name the apps and websites involved (also those you see on the screen), the operating-system features and the kind of work, as product names and plain nouns ("Safari", "web form", "Google Calendar", "Finder", "PDF", "spreadsheet"), never as sentences. Add the name of any skill that the goal itself names.`
 
 const ONLY_NOW =
-  'A plan begins as soon as the user approves it, and is carried out once. If they want you to do something at a later time or again and again ("every day at 9, ..."), return kind "reply": say that they can have that done under "Schedule" in this app, which takes a VelmoLink account, and offer to do it once now. What another app does by itself when the time comes, such as a reminder, an appointment or an e-mail that is sent later, is a plan as usual.'
+  'A plan begins as soon as the user approves it, and is carried out once. If they want you to do something at a later time or again and again ("every day at 9, ..."), return kind "reply": say that they can have that done under "Schedule" in this app, which takes a VelmoLink account, and offer to do it once now. What another app does by itself when the time comes, such as a reminder, an appointment or an e-mail that is sent later, is a plan as usual, and so is what goes on until something happens ("reload the page until there are tickets").'
 
 const replanBlock = ({ reason, progress, blocker }: ReplanContext) => {
   const why =
