@@ -1,5 +1,4 @@
 import { z } from 'zod'
-import { inPlainLetters } from '../../../shared/asRead'
 import { listOf } from '../../../shared/lists'
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { sameName } from '../../../shared/sameName'
@@ -59,13 +58,6 @@ export const isLogin = (entry: StoredCredential) => kindOf(entry) === 'login'
 
 export const findLogin = (entries: StoredCredential[], name: string) =>
   entries.find((entry) => isLogin(entry) && sameName(entry.name, name))
-
-/** The login that a model means, which writes names as they read on the screen: "Mom's" for "Mom’s". */
-export const findLoginAsRead = (entries: StoredCredential[], name: string) =>
-  findLogin(entries, name) ??
-  entries.find(
-    (entry) => isLogin(entry) && sameName(inPlainLetters(entry.name), inPlainLetters(name)),
-  )
 
 /** A changed entry keeps its place, and a new one comes last. */
 export const withEntry = (entries: StoredCredential[], entry: StoredCredential) =>

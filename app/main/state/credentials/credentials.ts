@@ -5,7 +5,6 @@ import { newRecordId } from '../recordId'
 import { createApiKeys } from './apiKeys'
 import {
   findLogin,
-  findLoginAsRead,
   isLogin,
   publicEntry,
   type StoredCredential,
@@ -14,6 +13,7 @@ import {
 } from './credentialEntries'
 import { createCredentialFile, type SecretBox } from './credentialFile'
 import { namesTextFrom, plannerIndexFrom } from './loginBlocks'
+import { findCalled } from './loginMatches'
 import { type Destination, normalizePin, samePin } from './loginPins'
 import { createSeals } from './seals'
 
@@ -34,7 +34,7 @@ export const createCredentialsController = ({ userDataPath, debug, secretBox }: 
     (await file.read(owner)).filter(isLogin).map(publicEntry)
   /** Answers a login with the windows that its user has allowed, and none that somebody has written into the file. */
   const find = async (owner: string, name: string) => {
-    const login = findLoginAsRead(await file.read(owner), name)
+    const login = findCalled((await file.read(owner)).filter(isLogin), name)
     if (!login) return null
     const isSealed = (pin: StoredPin) => seals.fits(pin.seal, pinText(owner, login.id, pin))
     return publicEntry({ ...login, pins: login.pins.filter(isSealed) })

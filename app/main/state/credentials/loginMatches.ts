@@ -13,14 +13,14 @@ export const findForService = <Entry extends Login>(entries: Entry[], service?: 
   const text = keyAsRead(service)
   if (!text) return null
   // "GitHub work" is not the login "GitHub", though its name holds that.
-  const called =
-    entries.find(({ name }) => nameKey(name) === nameKey(service)) ??
-    entries.find(({ name }) => keyAsRead(name) === text)
   const isMeant = ({ name, site }: Login) => isMentioned(keyAsRead(name), text) || isAt(site, text)
-  return called ?? entries.find(isMeant) ?? null
+  return findCalled(entries, service) ?? entries.find(isMeant) ?? null
 }
 
-/** Models write names as they read on the screen. */
+/** The login that a model calls so. Models write names as they read on the screen: "Mom's" for "Mom’s". */
+export const findCalled = <Entry extends Login>(entries: Entry[], called?: string | null) =>
+  entries.find(({ name }) => nameKey(name) === nameKey(called)) ??
+  entries.find(({ name }) => keyAsRead(name) === keyAsRead(called))
 const keyAsRead = (name?: string | null) => nameKey(inPlainLetters(name ?? ''))
 
 const isMentioned = (name: string, text: string) =>
