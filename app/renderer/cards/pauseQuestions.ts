@@ -84,6 +84,7 @@ export const stoppedQuestion = ({
       goesAlong: true,
       isWhetherToGoOn: true,
     },
+    isAwaited: !isOutOfCredits,
     continuesOnCredits: isOutOfCredits && isAutonomous,
   }
 }

@@ -24,6 +24,8 @@ export type Question<Value = unknown> = {
     /** Whether the question is only if Velmo goes on. Whoever writes "stop" or "no" does not want that. */
     isWhetherToGoOn?: boolean
   }
+  /** Whether the user has stopped Velmo, and waits for the question. All others come unasked. */
+  isAwaited?: boolean
   /** Set where perhaps nobody is there to answer. New credits then pick the default option. */
   continuesOnCredits?: boolean
 }
