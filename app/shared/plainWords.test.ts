@@ -26,3 +26,7 @@ test.each([
   const said = [isPlainStop(text) && 'stop', isPlainNo(text) && 'no']
   expect(said.filter(Boolean).join(' and ')).toBe(meant)
 })
+
+test('a long text is read at once', () => {
+  expect(isPlainNo('結構です'.repeat(200_000))).toBe(false)
+})

@@ -29,7 +29,12 @@ const plainly = (...words: string[]) => {
 const STOP = plainly(...STOPS, ...WAITS)
 const NO = plainly(...STOPS, ...NOES)
 
+/** Whoever writes more has more to say. */
+const MAX_PLAIN_CHARS = 80
+const says = (pattern: RegExp) => (text: string) =>
+  text.length <= MAX_PLAIN_CHARS && pattern.test(inPlainLetters(text).trim())
+
 /** Whether the message says no more than "stop". */
-export const isPlainStop = (text: string) => STOP.test(inPlainLetters(text).trim())
+export const isPlainStop = says(STOP)
 /** Whether the message says no more than that something must not be done. "Wait" leaves that open. */
-export const isPlainNo = (text: string) => NO.test(inPlainLetters(text).trim())
+export const isPlainNo = says(NO)
