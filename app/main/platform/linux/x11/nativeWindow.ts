@@ -2,7 +2,7 @@ import { EventEmitter } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 import { eventMask, type Rectangle, type XEvent } from 'x11'
 import type { WindowOptions } from '../../browserWindows'
-import { leastSizeOn } from '../../leastSize'
+import { fitSize } from '../../fitSize'
 import { screen } from '../xlib/screen'
 import { createDialogHints } from './dialogHints'
 import { takeEscapeKey } from './escapeKey'
@@ -153,9 +153,11 @@ export const createNativeWindow = ({ xServer, id, processId }: Dependencies) => 
   }
   /** Prepares the first appearance of a window whose page counts `scale` pixels of the screen as one. */
   const dress = (options: Options, scale: number, before: Look) => {
-    usualSize = { width: options.width * scale, height: options.height * scale }
-    const { minWidth, minHeight } = leastSizeOn(screen.getPrimaryDisplay(), options, scale)
-    leastSize = [minWidth, minHeight]
+    const sizeOf = (width: number, height: number) =>
+      fitSize(screen.getPrimaryDisplay(), { width, height }, scale)
+    usualSize = sizeOf(options.width, options.height)
+    const { width, height } = sizeOf(options.minWidth, options.minHeight)
+    leastSize = [width, height]
     arrange(before)
     const firstState = before.isMinimized ? ICONIC : NORMAL
     writeNumbers(id, 'WM_HINTS', [TAKES_KEYS | FIRST_STATE, 1, firstState, ...Array(6).fill(0)])
