@@ -144,7 +144,7 @@ declare module 'x11' {
 
   export type ShapeExtension = {
     Op: { Set: number }
-    Kind: { Bounding: number; Input: number }
+    Kind: { Input: number }
     Rectangles(
       operation: number,
       kind: number,
