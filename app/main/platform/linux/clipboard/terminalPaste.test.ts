@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process'
 import { afterAll, expect, test } from 'vitest'
+import { startBusService } from '../../../../testing/desktop/startBusService'
 import { startPlatform } from '../../../../testing/desktop/startPlatform'
 import { actUntil, waitUntil } from '../../../../testing/waitUntil'
 import { selection } from './clipboard'
@@ -114,4 +115,17 @@ test('a field keeps what is selected there, which the text is to replace', async
   await clipboard.writeConcealedText('text')
   expect(await selection.readText()).toBe('text')
   dialog.end()
+})
+
+test('GNOME’s overview gets a key before the text, since it takes the first one only to begin a search', async () => {
+  const shell = 'org.gnome.Shell'
+  const { tell } = await startBusService(desktop, shell, '/org/gnome/Shell')
+  const property = [`string:${shell}`, 'string:OverviewActive']
+  await tell('org.freedesktop.DBus.Mock.AddProperty', ...property, 'variant:boolean:true')
+  await clipboard.writeText('copied')
+  const overview = await openTerminal()
+  input.keyTap('v', ['control'])
+  await overview.waitForKey('j')
+  await overview.waitForKey('v')
+  overview.end()
 })

@@ -1,5 +1,6 @@
 import { defaultExec } from '../../commands'
 import type { Clipboard, SyntheticInput } from '../../desktop'
+import { isOverviewOpen } from '../windows/overview'
 import { loadSyntheticInput } from '../xlib/syntheticInput'
 import { windowList } from '../xlib/windowList'
 import { getXDisplay } from '../xlib/xDisplay'
@@ -64,6 +65,8 @@ export const createTerminalPaste = ({ holder }: { holder: string }) => {
       ...input,
       keyTap: (key, modifiers) => {
         const isPaste = key === 'v' && modifiers?.join() === 'control'
+        // GNOME's overview takes the first key only as a sign to begin a search. This one does nothing else there.
+        if (isPaste && isOverviewOpen()) input.keyTap('j', ['control'])
         if (lease && isPaste) input.keyTap('insert', ['shift'])
         else input.keyTap(key, modifiers)
       },
