@@ -3,7 +3,7 @@ import type { Rectangle } from '../../desktop'
 import { overlap } from '../overlap'
 import { readChildren } from '../xlib/children'
 import { getXDisplay, type XDisplay } from '../xlib/xDisplay'
-import { findGuard, isBehindShell } from './gnomeShell'
+import { getGuard, isBehindShell } from './gnomeShell'
 import { getLeftOut } from './leftOut'
 import { readLook } from './windowLook'
 
@@ -56,10 +56,10 @@ export const lendPixels = <Seen>(
     const window = readLook(xDisplay, leftOut)
     const covered = window && overlap(area, window)
     if (!covered?.width || !covered.height) return look(root, area)
+    const guard = getGuard()
+    if (guard && isBehindShell(xDisplay, leftOut)) return look(root, area)
     const windows = readChildren(xDisplay, root)
-    const guard = findGuard(xDisplay, windows)
-    if (guard !== -1 && isBehindShell(xDisplay, leftOut)) return look(root, area)
-    const others = windows.slice(guard + 1).filter((id) => id !== leftOut)
+    const others = windows.slice(windows.indexOf(guard) + 1).filter((id) => id !== leftOut)
     const drawing = drawFrom(xDisplay, others, area, covered)
     try {
       return look(drawing, { ...area, x: 0, y: 0 })

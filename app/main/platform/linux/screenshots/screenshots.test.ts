@@ -97,6 +97,7 @@ test('a capture shows what lies beneath the window that is left out', async () =
 
 test('under GNOME a capture shows no minimized windows, and the menus that lie above the window left out', async () => {
   const [GREY, PINK, BLACK] = [0x777777, 0xff77ff, 0x111111]
+  await restartDisplay()
   const before = await screenshots.capture('screen')
   await openWindow(GREY, { x: 510, y: 510, width: 60, height: 40 })
   const { X, root, isMapped } = await connectToXServer()
