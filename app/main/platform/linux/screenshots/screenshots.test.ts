@@ -114,3 +114,23 @@ test('under GNOME a capture shows no minimized windows, and the menus that lie a
   expect(areaOf(PINK, await capture('screen'))).toMatchObject({ y: 520, height: 40 })
   leaveOut()
 })
+
+test('under KDE a capture shows black for title bars beneath the window left out, which only the screen has', async () => {
+  await restartDisplay()
+  const manager = await ask('xprop', '-root', '_NET_SUPPORTING_WM_CHECK')
+  const name = ['-f', '_NET_WM_NAME', '8u', '-set', '_NET_WM_NAME', 'KWin']
+  await ask('xprop', '-id', manager.split(' ').at(-1) ?? '', ...name)
+  const { X, isMapped } = await connectToXServer()
+  const inner = X.AllocID()
+  await openWindow(RED, { x: 600, y: 500, width: 100, height: 80 }, (frame) => {
+    X.CreateWindow(inner, frame, 0, 20, 100, 60)
+    X.ChangeWindowAttributes(inner, { backgroundPixel: BLUE })
+    X.MapWindow(inner)
+  })
+  await isMapped(inner)
+  await openWindow(0xffffff, { x: 590, y: 490, width: 120, height: 100 }, leaveOut)
+  const image = await capture('screen')
+  expect(areaOf(RED, image)).toBeNull()
+  expect(areaOf(BLUE, image)).toEqual({ x: 600, y: 520, width: 100, height: 60 })
+  leaveOut()
+})
