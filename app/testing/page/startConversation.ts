@@ -1,4 +1,5 @@
 import { examplePlan } from '../examplePlan'
+import { actUntil } from '../waitUntil'
 import { startMainPage } from './startMainPage'
 import { storeChat } from './storeChat'
 
@@ -12,7 +13,7 @@ export const planCard = {
 /** Starts the main window with a chat open, in which the user gives goals, and the test answers as the agent would. */
 export const startConversation = async () => {
   const mainPage = await startMainPage()
-  const { desktop, stores, nextStep, write } = mainPage
+  const { desktop, stores, steps, nextStep, write } = mainPage
   await stores.settings.setAll({ provider: 'openai' })
   const texts = ['Hello', '[Hi](https://velmo.test)']
   const chat = await storeChat(stores.storage, 'Invoices', texts)
@@ -36,7 +37,11 @@ export const startConversation = async () => {
     begin: async (goal: string) => {
       await page.getByRole('button', { name: 'Send', exact: true }).waitFor()
       await field.focus()
-      await type(`${goal}\n`)
+      await type(goal)
+      const earlier = steps.length
+      const send = () => desktop.press('Return')
+      // Just after a run, words are sent only once their user has paused.
+      await actUntil('the goal is sent', send, () => steps.length > earlier)
       const { step, answer } = await nextStep()
       await write(step.conversationId, 'user', goal)
       return answer
