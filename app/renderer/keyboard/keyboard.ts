@@ -61,17 +61,13 @@ export const createKeyboard = ({ state }: Dependencies) => {
     const isChatShown = state.openChatId.value && state.railView.value === 'chats'
     if (isChatShown) giveIf(() => !isInOtherField())
   })
-  // A dialog gives the keyboard back to what has opened it. A key that is pressed twice would open it again.
-  addEventListener(
-    'close',
-    () => {
-      const { activeElement } = document
-      if (activeElement instanceof HTMLButtonElement) passKeyboardOn(activeElement)
-    },
-    { capture: true },
-  )
-  // What lay over the page is gone. Events of menus and dialogs do not bubble, and are caught on their way down.
-  addEventListener('close', () => giveIf(() => !isInOtherField()), { capture: true })
+  // Events of menus and dialogs do not bubble, and are caught on their way down.
+  const onClose = () => {
+    // A dialog gives the keyboard back to what has opened it. A key that is pressed twice would open it again.
+    if (document.activeElement instanceof HTMLButtonElement) passKeyboardOn(document.activeElement)
+    giveIf(() => !isInOtherField())
+  }
+  addEventListener('close', onClose, { capture: true })
   addEventListener('toggle', () => giveIf(() => isFree() || opensMenu(document.activeElement)), {
     capture: true,
   })
