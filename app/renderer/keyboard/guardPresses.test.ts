@@ -363,7 +363,7 @@ test('whatever Velmo tells meanwhile, the chats to which the user has scrolled c
     })
     list.scrollBy({ top: 600, behavior: 'smooth' })
     await isOver
-    return { isSmooth: steps > 1, held: list.querySelectorAll('[data-just]').length }
+    return { isSmooth: steps > 1, held: list.querySelectorAll('[data-deaf]').length }
   })
   expect(scrolled).toEqual({ isSmooth: true, held: 0 })
 })

@@ -1,14 +1,11 @@
 import { MOMENT_MS } from '../../shared/moment'
-import { type Change, changeOf, findPlaces, nameOf, type Place, pressableAt } from './places'
+import { changeOf, findPlaces, nameOf, type Place, pressableAt } from './places'
 import { isByPointer, isLetter } from './presses'
 import { isTextField, WRITING_MS } from './whoHasIt'
 
-/**
- * Marks for a moment what has come by itself, has moved, or would take the second press of a key that was meant for
- * something else. The style sheet lets no pointer reach the first two. What has moved can still be pressed by key.
- */
-const MARK = 'data-just'
-type News = Change | 'given'
+/** Says to which presses a control is deaf for a moment. The style sheet keeps the pointer from it. */
+const DEAF = 'data-deaf'
+type Press = 'pointer' | 'key'
 const NEVER = Number.NEGATIVE_INFINITY
 
 /**
@@ -24,11 +21,12 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
     places = findPlaces()
     for (const [control, place] of places) {
       const known = before.get(control)
-      const news = changeOf(known, place)
-      if (!news || isScrolled(control)) continue
-      if (!isAskedFor()) hold(control, news)
+      const change = changeOf(known, place)
+      if (!change || isScrolled(control)) continue
+      // A key presses what has the keyboard, wherever that stands by now.
+      if (!isAskedFor()) deafen(control, change === 'moved' ? ['pointer'] : ['pointer', 'key'])
       // Pressed twice by key, a button would also do what the first press has turned it into.
-      else if (known && news === 'come' && control.matches(':focus')) hold(control, 'given')
+      else if (known && change === 'come' && control.matches(':focus')) deafen(control, ['key'])
     }
   }
   /** What is being scrolled. All that moves and comes in it does so by the user's own hand. */
@@ -69,10 +67,9 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
     const isSame = first?.control === control && first?.name === name
     // Pressed again, a button would close what it has just opened. Only a box is ticked and cleared, as everywhere.
     const isForFirst = isSame ? event.detail > 1 && control?.matches('button') : first?.control
-    const news = control?.getAttribute(MARK)
-    // Keys and screen readers reach what no pointer can.
-    const isTooSoon = news === 'come' || (news === 'given' && !isByPointer(event))
-    if (!control || (!isForFirst && !isTooSoon)) return
+    if (!control) return
+    const isTooSoon = deafTo(control).includes(isByPointer(event) ? 'pointer' : 'key')
+    if (!isForFirst && !isTooSoon) return
     event.preventDefault()
     event.stopImmediatePropagation()
   }
@@ -94,31 +91,30 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
   addEventListener('focusin', ({ target }) => {
     // Whoever goes to a control, by key or with a screen reader, has seen it. When the window comes to the front, the
     // last one only gets the keyboard back.
-    if (target !== last) (target as Element).removeAttribute(MARK)
+    if (target !== last) (target as Element).removeAttribute(DEAF)
     last = target
   })
 }
 
 /** Gives the keyboard to a place that the user has not gone to themselves, and may not have seen yet. */
 export const giveKeyboard = (element: HTMLElement) => {
-  const news = element.getAttribute(MARK)
+  const presses = element.getAttribute(DEAF)
   element.focus({ preventScroll: true })
-  if (news) element.setAttribute(MARK, news)
+  if (presses) element.setAttribute(DEAF, presses)
 }
 /** Gives the keyboard on from what the user has just pressed. A quick second press is still meant for that. */
 export const passKeyboardOn = (element: HTMLElement) => {
   giveKeyboard(element)
-  hold(element, 'given')
+  deafen(element, ['key'])
 }
 
 const ends = new WeakMap<Element, ReturnType<typeof setTimeout>>()
-const hold = (control: Element, news: News) => {
-  const known = control.getAttribute(MARK) ?? news
-  // "moved" keeps off the pointer and "given" the keys, so both together are as much as "come".
-  control.setAttribute(MARK, known === news ? news : 'come')
+const deafTo = (control: Element) => control.getAttribute(DEAF)?.split(' ') ?? []
+const deafen = (control: Element, presses: Press[]) => {
+  control.setAttribute(DEAF, [...new Set([...deafTo(control), ...presses])].join(' '))
   clearTimeout(ends.get(control))
   ends.set(
     control,
-    setTimeout(() => control.removeAttribute(MARK), MOMENT_MS),
+    setTimeout(() => control.removeAttribute(DEAF), MOMENT_MS),
   )
 }

@@ -8,7 +8,7 @@ const PRESSABLE =
 /** What stands where, and what it is for. */
 export type Place = { box: DOMRect; name: string }
 
-export type Change = 'come' | 'moved'
+type Change = 'come' | 'moved'
 
 /** What a press is for. That of a switch's label is for the switch. */
 export const pressableAt = ({ target }: Event) => {
