@@ -1,7 +1,7 @@
 import { joinGiven } from '../../../shared/joinGiven'
 import type { Drive } from './drive'
 import { captureFailed } from './endings/captureFailed'
-import { liveNotesText } from './liveNotes'
+import { keepUnheard, liveNotesText, noteHeard } from './liveNotes'
 import { orAfresh } from './model/orAfresh'
 import type { Acted } from './model/talk'
 import { type Look, otherDisplayNote } from './model/view'
@@ -29,15 +29,15 @@ export const carryOn = async (
   drive: Drive,
   { note, userNote }: News = {},
 ): Promise<SegmentEnd | null> => {
-  const { talk, view, focus } = drive
+  const { asking, talk, view, focus, plan } = drive
   const shot = await view.look()
   if (!shot.ok) return captureFailed(drive, shot.error)
-  const unheard = talk.unheard()
-  const isAsked = Boolean(userNote) || unheard.length > 0
+  const { unheard } = plan
+  const isAsked = Boolean(userNote || unheard)
   const news = joinGiven([
     note,
     talk.canResume() && UNDONE[talk.acted()],
-    unheard.length > 0 && liveNotesText(unheard),
+    unheard && liveNotesText(unheard),
     noteOtherDisplay(drive, shot),
   ])
   const opening = { note: news, replyOnly: isAsked }
@@ -47,11 +47,11 @@ export const carryOn = async (
   // The user may have put the keyboard anywhere, and what the model types next is for what it sees there.
   focus.activeApp = null
   focus.lastActionWasClick = false
-  if (talk.cut()) {
-    if (userNote) talk.keepUnheard([userNote])
+  if (asking.cut()) {
+    if (userNote) keepUnheard(plan, [userNote])
     return null
   }
-  if (unheard.length > 0) talk.noteHeard()
+  if (unheard) noteHeard(drive)
   return isAsked ? passOnAnswer(drive) : null
 }
 

@@ -36,7 +36,7 @@ const handleNewestReply = async (drive: Drive): Promise<SegmentEnd | null> => {
   if (!reply || !mayGoOn(drive)) return humanTurn(drive, 'turn')
   await passOnWords(drive, reply)
   // The model replied before it knew what the user wrote.
-  if (drive.liveNotes.isWaiting() || drive.talk.unheard().length > 0) return carryOnAfterUser(drive)
+  if (drive.liveNotes.isWaiting() || drive.plan.unheard) return carryOnAfterUser(drive)
   const next = await doWhatItAsks(drive, reply)
   return 'tell' in next ? tellModel(drive, next.tell) : next.end
 }

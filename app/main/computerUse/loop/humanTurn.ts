@@ -65,7 +65,7 @@ export const waitOutHumanTurn = async (
 export const carryOnAfterUser = async (drive: Drive) => {
   await takeLiveNotes(drive)
   drive.addLine({ kind: 'control', label: 'Carrying on', status: 'done' })
-  const isAsked = drive.talk.unheard().length > 0
+  const isAsked = drive.plan.unheard !== undefined
   drive.emitStatus(isAsked ? 'Reading what you wrote…' : 'Looking at the screen…', TURN_ETA_SECONDS)
   return carryOn(drive, { note: HUMAN_RESUME_NOTE })
 }

@@ -1,5 +1,5 @@
 import type { Drive } from '../drive'
-import { liveNotesText } from '../liveNotes'
+import { liveNotesText, noteHeard } from '../liveNotes'
 import type { SegmentEnd } from '../segmentResult'
 import { askQuietly } from './recap'
 
@@ -8,11 +8,11 @@ const ASK =
 
 /** Answers what the user wrote while the run came to its end: no later request of it would tell the model. */
 export const answerLastWords = async (drive: Drive, { kind }: SegmentEnd) => {
-  const { talk, chat } = drive
-  const words = talk.unheard()
-  if (words.length === 0 || (kind !== 'done' && kind !== 'message')) return
-  const answer = await askQuietly(drive, 'lastWords', `${liveNotesText(words)}\n\n${ASK}`)
+  const { plan, chat } = drive
+  if (!plan.unheard || (kind !== 'done' && kind !== 'message')) return
+  const words = liveNotesText(plan.unheard)
+  const answer = await askQuietly(drive, 'lastWords', `${words}\n\n${ASK}`)
   if (!answer) return
-  talk.noteHeard()
+  noteHeard(drive)
   await chat.postMessage(answer)
 }

@@ -19,7 +19,7 @@ export const stuckExit = async (
   reason: StuckReason,
   shot: Look | null,
 ): Promise<SegmentEnd> => {
-  const { plan, progress, settingsState, talk, addLine, debug } = drive
+  const { plan, progress, settingsState, asking, addLine, debug } = drive
   const way = canEscalate(settingsState, plan)
     ? 'handing over to the deeper model'
     : 'revising the plan'
@@ -28,6 +28,6 @@ export const stuckExit = async (
   debug('cua.replanNeeded', { reason, replans: plan.replans ?? 0 })
   const recap = await askForRecap(drive, reason, ASK[reason], shot)
   // The user does not want the run to go on in any way.
-  if (talk.cut()) return pauseStopped(drive)
+  if (asking.cut()) return pauseStopped(drive)
   return { ok: true, kind: 'replan', reason, blocker: recap || stepRundown(plan) }
 }

@@ -18,12 +18,12 @@ const MAY_CONTINUE =
 
 /** A user may let a run go on as often as they like. */
 export const endAtTurnLimit = async (drive: Drive): Promise<SegmentEnd> => {
-  const { chat, plan, talk, settingsState, save } = drive
+  const { chat, plan, asking, settingsState, save } = drive
   const mayContinue =
     !settingsState.autonomousMode || (plan.continuations ?? 0) < MAX_AUTO_CONTINUATIONS
   const recap = await askForRecap(drive, 'cap_reached', mayContinue ? ASK + MAY_CONTINUE : ASK)
   // The next stretch may begin by itself, and would no longer know why the run has to pause.
-  if (mayContinue && talk.cut()) return pauseStopped(drive)
+  if (mayContinue && asking.cut()) return pauseStopped(drive)
   const summary = recap || stepRundown(plan)
   if (mayContinue) return askToContinue(drive, MAX_TURNS, summary)
 

@@ -12,6 +12,7 @@ import { carryOn } from '../carryOn'
 import type { Drive } from '../drive'
 import { captureFailed } from '../endings/captureFailed'
 import { waitOutHumanTurn } from '../humanTurn'
+import { keepUnheard } from '../liveNotes'
 import type { SegmentEnd } from '../segmentResult'
 import { tellModel } from '../tellModel'
 import { notePreLaunch, type PreLaunch } from './preLaunch'
@@ -38,7 +39,7 @@ export const enterSegment = async (
   if (!isAgentsTurn) {
     // What the user did with their own hands stays done, and what they wrote will be told.
     noteOwnDeed(drive, cua)
-    if (cua.userNote) drive.talk.keepUnheard([cua.userNote])
+    if (cua.userNote) keepUnheard(plan, [cua.userNote])
     return pauseStopped(drive)
   }
   // The card counts as answered before the answer is acted on. Otherwise the user would be asked again after a crash.
@@ -58,7 +59,7 @@ const beginRun = async (drive: Drive, launch: PreLaunch | null) => {
   const note = launch ? notePreLaunch(drive, launch) : undefined
   drive.emitStatus('Looking at the screen…', FIRST_LOOK_ETA_SECONDS)
   // An earlier segment may have ended before its model heard all that the user wrote.
-  if (drive.talk.unheard().length > 0) return carryOn(drive, { note })
+  if (drive.plan.unheard) return carryOn(drive, { note })
   const shot = await drive.view.look()
   if (!shot.ok) return captureFailed(drive, shot.error)
   await drive.talk.begin(shot, { note })

@@ -50,7 +50,7 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
 
 /** Null once the run has to pause. */
 const judge = (
-  { judgeEnd, nudges, talk, ...run }: Drive,
+  { judgeEnd, nudges, asking, ...run }: Drive,
   ended: Ended,
 ): Verdict | Promise<Verdict | null> => {
   if (judgeEnd) return judgeEnd(ended)
@@ -58,9 +58,8 @@ const judge = (
   // A model with several steps is first sent back to mark those that are done.
   const isAsked = currentIndex >= steps.length || steps.length === 1 || nudges.unfinished > 0
   if (!isAsked) return NOT_REACHED
-  return talk.askAbout((canPauseAt) =>
-    hasReachedGoal(run, ended, { canPauseAt, usageSink: run.asides }),
-  )
+  const { canPauseAt } = asking
+  return asking.ask(() => hasReachedGoal(run, ended, { canPauseAt, usageSink: run.asides }))
 }
 
 /** Why the run has stopped, where the model's own words may not say so. Empty where they are enough. */
