@@ -270,6 +270,7 @@ test('a chat knows that it asks whether to plan on, until its user has said no',
 test.each([
   [null, 'needs-attention'],
   [{ ok: false, error: 'No' }, 'needs-attention'],
+  [{ ok: false, error: 'Stopped', errorCode: 'stopped' }, 'idle'],
   [{ ok: true, kind: 'needsApproval', actions: [] }, 'needs-attention'],
   [{ ok: true, kind: 'message', handback: true }, 'needs-attention'],
   [{ ok: true, kind: 'message' }, 'idle'],

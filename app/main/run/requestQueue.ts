@@ -16,7 +16,8 @@ import type { Writing } from '../shell/writing'
 import { type Debug, summarizeError } from '../state/debugLog'
 import type { OwnChats } from '../state/storage/ownChats'
 import type { Storage } from '../state/storage/storage'
-import { type AnswerRequest, allowsActing } from './answerRequest'
+import type { AnswerRequest } from './answerRequest'
+import { allowsActing } from './workOnRequest'
 
 type Dependencies = {
   answerRequest: AnswerRequest

@@ -4,8 +4,8 @@ import type { TrayState } from '../shell/trayIcon'
 
 /** What the tray shows once a request has come to this. */
 export const trayStateForResult = (result: AgentStepResult | null): TrayState => {
+  if (!result?.ok) return result?.errorCode === 'stopped' ? 'idle' : 'needs-attention'
   const needsUser =
-    !result?.ok ||
     // A user who has stopped the planning knows that it waits.
     (isPending(result) && result.kind !== 'planningStopped') ||
     ('handback' in result && result.handback) ||
