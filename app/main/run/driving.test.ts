@@ -30,7 +30,7 @@ const beginRun = async ({ canMinimize = true, writesOn = false } = {}) => {
         turn = 'human'
       },
       driveMode: () => 'cua',
-      isTakenOver: () => false,
+      isUserAtWork: () => false,
     },
     turn: { state: () => turn, wait: async (ms) => void vi.advanceTimersByTime(ms) },
     writing: { hasJustAsked: () => true, isUnfinished: () => writesOn },

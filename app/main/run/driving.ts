@@ -27,7 +27,7 @@ export type MainWindow = {
   bringBack: (how?: { isUserAtWork: boolean }) => unknown
 }
 type Dependencies = {
-  runState: Pick<RunState, 'setRunActive' | 'letWrite' | 'driveMode' | 'isTakenOver'>
+  runState: Pick<RunState, 'setRunActive' | 'letWrite' | 'driveMode' | 'isUserAtWork'>
   turn: Pick<TurnTaking, 'state' | 'wait'>
   writing: Pick<Writing, 'hasJustAsked' | 'isUnfinished'>
   mainWindow: MainWindow
@@ -112,16 +112,12 @@ export const createDriving = (dependencies: Dependencies) => {
     end: () => {
       if (!isDriving) return
       isDriving = false
-      let isUserAtWork = false
       const acts = [
-        () => {
-          // A run may fail, or turn out to be over, while its user is writing in another program.
-          isUserAtWork = turn.state() === 'human' || runState.isTakenOver()
-        },
         () => runState.setRunActive(false),
         tellDriving,
         overlay.hide,
-        () => mainWindow.bringBack({ isUserAtWork }),
+        // A run may fail, or turn out to be over, while its user is writing in another program.
+        () => mainWindow.bringBack({ isUserAtWork: runState.isUserAtWork() }),
         ownFiles.letGo,
       ]
       tryEach(acts, (error) => debug('run.notLetGo', summarizeError(error)))

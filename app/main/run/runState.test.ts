@@ -217,7 +217,7 @@ test.each([
   }
   runState.setRunActive(true)
   for (const act of does) acts[act]()
-  expect(turn.state() === 'human' || runState.isTakenOver()).toBe(isAtWork)
+  expect(runState.isUserAtWork()).toBe(isAtWork)
   turn.disarm()
 })
 
