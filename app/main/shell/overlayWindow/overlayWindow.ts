@@ -49,13 +49,13 @@ export const createOverlayController = ({
   let height = 0
   /** Whether its page has said how high it is. Before that a large empty window would flash up. */
   let isReady = false
-  let isAwaited = false
+  /** Whether it is to be seen, as soon as that can be. */
+  let isWanted = false
   let hasShown = false
   /** Where on its page the Stop button is. */
   let stopPlace: PagePlace | undefined
   /** Whether the window stays, and takes all clicks, for the second one of a double click. */
   let isSecondPressDue = false
-  let isHideDue = false
   let dragStart: Point | null = null
   let saving: Timer | null = null
 
@@ -90,7 +90,6 @@ export const createOverlayController = ({
       cancelSave()
       window = null
       isReady = false
-      isAwaited = false
       hasShown = false
     })
     opened.webContents.on('did-finish-load', news.tellAgain)
@@ -110,17 +109,15 @@ export const createOverlayController = ({
   })
 
   const showInactive = ({ forRun = false } = {}) => {
-    isHideDue = false
+    isWanted = true
     window ??= open()
     const next = place.forRun(window.getBounds())
     if (forRun && next.moved) moveTo(next)
     if (isReady) window.showInactive()
-    else isAwaited = true
   }
   const hide = () => {
-    isAwaited = false
-    if (isSecondPressDue) isHideDue = true
-    else window?.hide()
+    isWanted = false
+    if (!isSecondPressDue) window?.hide()
   }
   /** To be called when Stop is pressed. Pressed twice, the second click would hit the program below the window. */
   const awaitSecondPress = () => {
@@ -130,8 +127,7 @@ export const createOverlayController = ({
     setTimer(() => {
       isSecondPressDue = false
       applyMouseMode()
-      if (isHideDue) hide()
-      isHideDue = false
+      if (!isWanted) window?.hide()
     }, MOMENT_MS)
   }
   /** Makes the window as high as its page says that it is. */
@@ -145,9 +141,8 @@ export const createOverlayController = ({
     const fitted = fitOverlay(from, contentHeight, display, lengths)
     height = fitted.height
     if (!isDeepStrictEqual(fitted, bounds)) window.setBounds(fitted)
+    if (!isReady && isWanted) window.showInactive()
     isReady = true
-    if (isAwaited) window.showInactive()
-    isAwaited = false
   }
   const move = (drag: OverlayMove) => {
     if (!window) return
