@@ -6,6 +6,7 @@ import type { Asking } from './model/asking'
 import type { RunTotals } from './model/runTotals'
 import type { Talk } from './model/talk'
 import type { View } from './model/view'
+import type { FinalWords } from './replies/finalWords'
 import type { StuckWatch } from './replies/stuckWatch'
 import type { WaitBackOff } from './replies/waitBackOff'
 import type { SegmentEnd } from './segmentResult'
@@ -20,6 +21,7 @@ export type Drive = Segment & {
   view: View
   tools: Tools
   liveNotes: LiveNotes
+  finalWords: FinalWords
   waitBackOff: WaitBackOff
   stuckWatch: StuckWatch
   nudges: Nudges
@@ -35,8 +37,6 @@ export type Drive = Segment & {
 /** How often the model was sent back to work in this segment. */
 type Nudges = {
   unfinished: number
-  /** What the model said as it stopped, and in which reply. */
-  stopped?: { at: number; words: string }
   savedLogin: number
   verifyAsks: number
   verifyVerdicts: number

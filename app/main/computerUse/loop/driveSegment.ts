@@ -44,11 +44,12 @@ const mayGoOn = ({ desk, talk }: Pick<Drive, 'desk' | 'talk'>) =>
   desk.turn.abortReason() === null && talk.hasNextMove()
 
 const passOnWords = async (
-  { chat, addLine }: Pick<Drive, 'chat' | 'addLine'>,
-  { reasoning, message }: NormalizedResponse,
+  { chat, finalWords, addLine }: Pick<Drive, 'chat' | 'finalWords' | 'addLine'>,
+  reply: NormalizedResponse,
 ) => {
-  for (const label of reasoning) addLine({ kind: 'reason', label, status: 'done' })
-  if (message) await chat.say(message)
+  for (const label of reply.reasoning) addLine({ kind: 'reason', label, status: 'done' })
+  const words = finalWords.take(reply)
+  if (words) await chat.say(words)
 }
 
 const doWhatItAsks = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {

@@ -9,6 +9,8 @@ export type NormalizedResponse = {
   reasoning: string[]
   /** What the model said, or its refusal where it said nothing else. */
   message: string
+  /** What it wrote beside its calls, where `message` leaves that out. */
+  aside?: string
   computerCall: ComputerCall | null
   /** The first of `functionCalls`. */
   functionCall: FunctionCall | null

@@ -195,6 +195,49 @@ const judgeThat = (
   },
 })
 
+const ANSWER = 'The order costs CHF 42.50.'
+const learn = { name: 'rememberFact', args: { fact: 'Drinks tea', about: null } }
+const answerAndMark = { text: ANSWER, calls: [...markStep(1).calls, learn] }
+test.each(
+  ['openai', 'anthropic'].flatMap((provider) => [
+    { provider, what: 'beside the last mark', steps: 1, answers: [answerAndMark, ''] },
+    { provider, what: 'before a mere "Done."', steps: 1, answers: [answerAndMark, 'Done.'] },
+    {
+      provider,
+      what: 'before it was asked for the marks',
+      steps: 2,
+      answers: [ANSWER, markStep(2), ''],
+    },
+    {
+      provider,
+      what: 'by a tool',
+      steps: 1,
+      answers: [{ calls: [{ name: 'tellUser', args: { text: ANSWER } }] }, markStep(1), ''],
+    },
+  ]),
+)(
+  '$provider: the answer that a model gives $what is its last word, and is read once',
+  async (row) => {
+    const run = await startRun([...row.answers], {
+      plan: { steps: stepsOf(row.steps) },
+      settings: { provider: row.provider },
+    })
+    expect(await run.drive()).toMatchObject({ kind: 'done' })
+    const { messages } = run.chat.read()
+    expect(messages.filter(({ text }) => text.startsWith(ANSWER))).toHaveLength(1)
+  },
+)
+
+test.each(['openai', 'anthropic'])(
+  '%s: a failure that is told beside the last mark is no success',
+  async (provider) => {
+    const told = { text: 'I could not send it.', ...markStep(1) }
+    const run = await startRun([click, told, ''], { settings: { provider } })
+    expect(await run.drive()).toMatchObject({ outcome: 'handback' })
+    expect(run.chat.read().messages.map(({ text }) => text)).toContain(told.text)
+  },
+)
+
 test('nobody reads that nothing was changed by a call that may have gone through', async () => {
   const call = async () => ({ ok: false, status: 504, ms: 7, label: '', output: 'HTTP 504' })
   const read: string[] = []

@@ -13,17 +13,13 @@ import { verifyClaim } from './verifyClaim'
 
 /** A reply that asks for nothing: the run is done, or the model is sent back to work once, or it gives up. */
 export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {
-  const { plan, progress, settingsState, nudges, emitStatus, debug } = drive
+  const { plan, settingsState, finalWords, emitStatus, debug } = drive
   const { message, isUnfinished } = reply
   const at = plan.currentIndex
   const of = plan.steps.length
   const hasMarkedAll = at >= of
   // A model that was cut off, or has refused, says nothing about the end.
-  const words = isUnfinished ? '' : message
-  // What the model said when it stopped before still holds if it has done nothing since.
-  const { stopped } = nudges
-  const said = stopped?.at === progress.replies - 1 ? joinGiven([stopped.words, words]) : words
-  const ended = { plan, message: words && said }
+  const ended = { plan, message: isUnfinished ? '' : finalWords.read() }
   const verdict = await judge(drive, ended)
   if (!verdict) return { end: await humanTurn(drive, 'goalReached') }
   if (verdict.isReached) {
@@ -36,7 +32,6 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   }
 
   if (!hasMarkedAll && maySendBack(drive, isUnfinished)) {
-    nudges.stopped = { at: progress.replies, words }
     debug('cua.finishNudge', { at, of })
     emitStatus('Confirming the plan finished…', TURN_ETA_SECONDS)
     return { tell: { place: 'finishNudge', userText: finishNudge(at, of) } }
