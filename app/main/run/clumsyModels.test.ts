@@ -128,6 +128,12 @@ const KINDS: Kind[] = [
   ['is an empty list', [{ body: [] }], 'error'],
   ['is of a wrong kind', [{ body: { output: 5, content: 'a', choices: 'b' } }], 'error'],
   ['is away for ever', [{ status: 500, error: 'Overloaded' }], 'paused'],
+  [
+    'fails half-way for ever',
+    [{ body: { status: 'failed', error: { code: 'server_error', message: 'Sorry' }, output: [] } }],
+    'paused',
+    { messages: 'error', completions: 'error' },
+  ],
   ['is away after a click', [click(), { status: 500, error: 'Overloaded' }], 'paused'],
   ['refuses the request', [{ status: 400, error: 'No.' }], 'error'],
   ['refuses the key', [{ status: 401, error: 'Bad key' }], 'error'],
