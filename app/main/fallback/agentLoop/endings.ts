@@ -26,7 +26,9 @@ const endAsDone = async ({ chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>, p
   plan.status = 'done'
   settleLines(plan)
   await chat.savePlan(plan)
-  await chat.say(`Done: ${plan.goal}`)
+  // The answer to a question stands in the last mark, where its user does not look.
+  const answer = !plan.hasActed && seenIn(plan).at(-1)
+  await chat.say(joinGiven([`Done: ${plan.goal}`, answer]))
   await chat.note('Plan complete.')
   await rememberEnd(chat, plan, 'done')
   return { ok: true, kind: 'done' } as const
@@ -78,8 +80,11 @@ const rememberEnd = (chat: Chat, plan: Plan, outcome: RunOutcome, why = '') => {
   const summary = joinGiven([why, stepRundown(plan), ...seenIn(plan)])
   return chat.remember(runEntry(plan, { outcome, summary }))
 }
-/** What the model has said of each step as it marked it, which is the last line of a step that is done. */
+/** What the model has said of each step that is done since it last acted there, up to the mark. */
 const seenIn = ({ steps }: Plan) =>
   steps
     .filter(({ status }) => status === 'done')
-    .flatMap(({ activities }) => activities.slice(-1).map(({ label }) => label))
+    .flatMap(({ activities }) => {
+      const lastAct = activities.findLastIndex(({ kind }) => kind === 'tool')
+      return activities.slice(lastAct + 1).map(({ label }) => label)
+    })
