@@ -10,7 +10,7 @@ export type NormalizedResponse = {
   /** What the model said, or its refusal where it said nothing else. */
   message: string
   /** What it wrote beside its calls, where `message` leaves that out. */
-  aside?: string
+  besideCalls?: string
   computerCall: ComputerCall | null
   /** The first of `functionCalls`. */
   functionCall: FunctionCall | null

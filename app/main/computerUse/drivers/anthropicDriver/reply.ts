@@ -83,7 +83,7 @@ export const normalizeReply = (
     responseId: id,
     reasoning: text && asksForMore ? [text] : [],
     message: asksForMore ? '' : text,
-    ...(asksForMore && { aside: text }),
+    ...(asksForMore && { besideCalls: text }),
     computerCall:
       callId === undefined ? null : { callId, actions, pendingSafetyChecks: [], batchIds, blocks },
     functionCall: functionCalls[0] ?? null,

@@ -228,6 +228,15 @@ test.each(
   },
 )
 
+test.each([
+  { since: 'marking steps', answers: [click, ANSWER, markStep(2), ANSWER], times: 1 },
+  { since: 'more work', answers: [click, ANSWER, click, markStep(2), ANSWER], times: 2 },
+])('what a model says again after $since is read $times times', async ({ answers, times }) => {
+  const run = await startRun([...answers], { plan: { steps: stepsOf(2) } })
+  await run.drive()
+  expect(run.chat.read().messages.filter(({ text }) => text === ANSWER)).toHaveLength(times)
+})
+
 test.each(['openai', 'anthropic'])(
   '%s: a failure that is told beside the last mark is no success',
   async (provider) => {

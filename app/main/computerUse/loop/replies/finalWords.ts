@@ -7,7 +7,7 @@ const NOTING = ['markStepDone', 'tellUser', 'rememberFact']
 
 type Reply = Pick<
   NormalizedResponse,
-  'message' | 'aside' | 'computerCall' | 'functionCalls' | 'done' | 'isUnfinished'
+  'message' | 'besideCalls' | 'computerCall' | 'functionCalls' | 'done' | 'isUnfinished'
 >
 export type FinalWords = ReturnType<typeof createFinalWords>
 
@@ -18,22 +18,32 @@ export type FinalWords = ReturnType<typeof createFinalWords>
 export const createFinalWords = () => {
   let said: string[] = []
   let unread = ''
+  let shown = ''
 
+  const hear = (reply: Reply) => {
+    const { message, besideCalls = '', computerCall, functionCalls, done, isUnfinished } = reply
+    if (isUnfinished) return message
+    if (computerCall || functionCalls.some(({ name }) => !NOTING.includes(name))) {
+      said = []
+      unread = ''
+      shown = ''
+      return message
+    }
+    const told = functionCalls.map((call) => textArgument(argumentsOf(call).text))
+    said.push(...[message || besideCalls, ...told].filter(Boolean))
+    // A last word that is shorter leaves something out.
+    const leftOut = done && unread.length > message.length ? unread : ''
+    unread = done || message ? '' : besideCalls || unread
+    return joinGiven([leftOut, message])
+  }
   return {
     /** Takes the words of a reply, and answers what the user should read now. */
-    take: ({ message, aside = '', computerCall, functionCalls, done, isUnfinished }: Reply) => {
-      if (isUnfinished) return message
-      if (computerCall || functionCalls.some(({ name }) => !NOTING.includes(name))) {
-        said = []
-        unread = ''
-        return message
-      }
-      const told = functionCalls.map((call) => textArgument(argumentsOf(call).text))
-      said.push(...[message || aside, ...told].filter(Boolean))
-      // A last word that is shorter leaves something out.
-      const leftOut = done && unread.length > message.length ? unread : ''
-      unread = done || message ? '' : aside || unread
-      return joinGiven([leftOut, message])
+    take: (reply: Reply) => {
+      const words = hear(reply)
+      // A model that is sent back to work, and has nothing left to do, often says the same again.
+      if (words === shown) return ''
+      shown = words || shown
+      return words
     },
     read: () => said.join('\n'),
   }
