@@ -27,7 +27,10 @@ export type NormalizedResponse = {
   /** The reply as it was received. */
   raw: unknown
 }
-export type ComputerCall = z.infer<typeof ComputerCallItem>
+export type ComputerCall = z.infer<typeof ComputerCallItem> & {
+  /** Earlier calls of the same reply, whose actions come first. The service wants an answer to each. */
+  earlierIds?: string[]
+}
 export type SafetyCheck = z.infer<typeof SafetyCheckSchema>
 export type FunctionCall = {
   callId: string
@@ -49,7 +52,9 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   for (const item of output) {
     if (item.type === 'reasoning') reasoning.push(...Texts.parse(item.summary))
     if (item.type === 'message') message.push(...Texts.parse(item.content))
-    if (item.type === 'computer_call') computerCall = readCall(ComputerCallItem, item)
+    if (item.type === 'computer_call') {
+      computerCall = joinCalls(computerCall, readCall(ComputerCallItem, item))
+    }
     if (item.type === 'function_call') {
       const beforeAction = computerCall?.actions.length ?? 0
       functionCalls.push({ ...readCall(FunctionCallItem, item), beforeAction })
@@ -68,6 +73,17 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
     raw,
   }
 }
+
+/** Most models use the computer once in a reply, with all actions in a list. */
+const joinCalls = (earlier: ComputerCall | null, call: ComputerCall): ComputerCall =>
+  earlier === null
+    ? call
+    : {
+        ...call,
+        actions: [...earlier.actions, ...call.actions],
+        pendingSafetyChecks: [...earlier.pendingSafetyChecks, ...call.pendingSafetyChecks],
+        earlierIds: [...(earlier.earlierIds ?? []), earlier.callId],
+      }
 
 /** A call that cannot be read could be neither carried out nor answered. */
 const readCall = <Call>(schema: z.ZodType<Call>, item: unknown) => {

@@ -159,6 +159,26 @@ test.each<{ why: string; reply: ModelAnswer; news: ResumeArgs; input: object[] }
   expect(requests[1]?.body.input).toEqual(row.input)
 })
 
+test('a model that uses the computer twice in a reply has all done in order, and each call answered', async () => {
+  const use = (call_id: string, type: string) => ({
+    type: 'computer_call',
+    call_id,
+    actions: [{ type }],
+  })
+  const body = { id: 'reply_1', output: [use('first', 'screenshot'), use('second', 'wait')] }
+  const { driver, requests } = await startDriver({}, [{ body }])
+  const { responseId, computerCall } = await driver.start(opening)
+  expect(computerCall).toMatchObject({
+    callId: 'second',
+    actions: [{ type: 'screenshot' }, { type: 'wait' }],
+  })
+  await driver.next({ previousResponseId: responseId, callId: 'second', ...now })
+  expect(requests[1]?.body.input).toEqual([
+    { ...computerOutput(now), call_id: 'first' },
+    { ...computerOutput(now), call_id: 'second' },
+  ])
+})
+
 test('a picture beside words is refused before anything is sent', async () => {
   const { driver, requests } = await startDriver({}, [])
   await expect(driver.next({ userText: 'Look', ...now })).rejects.toThrow('send text only')

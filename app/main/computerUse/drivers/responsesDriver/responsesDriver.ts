@@ -1,5 +1,5 @@
 import { joinGiven } from '../../../../shared/joinGiven'
-import { normalizeResponse } from '../../../modelAccess/interfaces/responsesReply'
+import { normalizeResponse, type SafetyCheck } from '../../../modelAccess/interfaces/responsesReply'
 import { isRefusal } from '../../../modelAccess/modelErrors'
 import { type Capture, fitToView } from '../../../modelAccess/modelView'
 import type {
@@ -42,6 +42,10 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
     const view = standardView(capture)
     screen = { ...view, imageUrl: fitToView(imageDataUrl, view, resize) }
   }
+  const showScreen = (callId: string, safetyChecks?: SafetyCheck[]) => [
+    ...(lastReply.computerCall?.earlierIds ?? []).map((id) => computerOutput(id, screen.imageUrl)),
+    computerOutput(callId, screen.imageUrl, safetyChecks),
+  ]
   const converse = async (news: News) => {
     lastReply = await sendNews(news, screen)
     // The calls of an unfinished reply are answered too, but nobody may carry them out.
@@ -91,9 +95,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
       previous_response_id: args.previousResponseId,
       input: [
         ...functionOutputs.map(({ callId, output }) => functionOutput(callId, output)),
-        ...(computerCallId
-          ? [computerOutput(computerCallId, screen.imageUrl, args.acknowledgedSafetyChecks)]
-          : []),
+        ...(computerCallId ? showScreen(computerCallId, args.acknowledgedSafetyChecks) : []),
         ...notRun.map(({ callId }) => functionOutput(callId, isUnfinished ? CUT_OFF : NOT_RUN)),
         ...(imageDataUrl && !computerCallId ? madeUpScreenshot(screen.imageUrl) : []),
         ...userTexts(userText, note, recitation),
@@ -111,7 +113,7 @@ export const createOpenAiCuaDriver = (options: CuaDriverOptions): ComputerUseDri
           functionOutput(callId, pausedCallOutput(args, callId)),
         ),
         ...(computerCall
-          ? [computerOutput(computerCall.callId, screen.imageUrl, args.acknowledgedSafetyChecks)]
+          ? showScreen(computerCall.callId, args.acknowledgedSafetyChecks)
           : madeUpScreenshot(screen.imageUrl)),
         ...userTexts(args.note),
       ],
