@@ -38,7 +38,7 @@ export const findProject = (projects: ProjectsView | null, projectId: string | n
 export const projectLabelFor = (projects: ProjectsView | null, projectId: string | null) =>
   findProject(projects, projectId)?.label ?? null
 
-/** A task by its id. A blocked project's schedules run as well, so its tasks can be opened. */
+/** A task by its id. Whoever has scheduled it can open it, also once they have blocked its project. */
 export const findSyncedTask = (projects: ProjectsView | null, taskId: string) => {
   if (!projects) return null
   const { current, defaults, library } = projects

@@ -1,3 +1,4 @@
+import { findCachedProject } from '../../projects/projectNames'
 import { findTaskById } from '../../projects/savedTasks'
 import type { VelmoProjects } from '../../projects/velmoProjects'
 import type { AccountRows } from './accountRows'
@@ -16,7 +17,13 @@ export type FindTask = ReturnType<typeof createFindTask>
 /** The task that a schedule runs, as it is by now, or why there is none. */
 export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
   const find = async (taskId: string) => {
-    const findKnown = async () => findTaskById(await projects.load(), taskId)
+    const findKnown = async () => {
+      const cache = await projects.load()
+      const task = findTaskById(cache, taskId)
+      const project = task && findCachedProject(cache, task.project_id)
+      // Whoever has blocked somebody else's project wants none of its tasks to run by itself.
+      return project?.is_blocked && project.access !== 'own' ? null : task
+    }
     const findAfterSync = async () => {
       const synced = await projects.sync()
       // Without a sync nobody can tell: the task may well be there.
