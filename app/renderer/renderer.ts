@@ -66,9 +66,9 @@ const settingsActs = createSettingsActs({ state, invoke })
 const accountActs = createAccountActs({ state, invoke, askInVisit })
 const permissionActs = createPermissionActs({ state, invoke })
 const savedAccess = createSavedAccess({ state, invoke })
-const projectActs = createProjectActs({ state, invoke })
 const scheduleActs = createScheduleActs({ state, invoke: askInVisit })
 const chats = createChats({ state, invoke: askInVisit })
+const projectActs = createProjectActs({ state, chats, invoke })
 const taskActs = createTaskActs({ state, chats, projectActs, invoke: askInVisit })
 
 const { promptDecision, runChatTurn, sending } = createChatTurnParts({

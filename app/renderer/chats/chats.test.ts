@@ -67,6 +67,21 @@ test.each([
   expect(page.state.drafts.value).toEqual(drafts)
 })
 
+test.each([
+  { pristine: true, text: '', open: 'new' },
+  { pristine: true, text: 'Buy a teapot', open: 'old' },
+  { pristine: false, text: '', open: 'old' },
+])('a new project is for the open chat only while nobody has used it: %j', async (row) => {
+  const page = startChats([{ id: 'old', pristine: row.pristine }])
+  await page.chats.refreshConversations()
+  await page.open('old')
+  page.write(row.text)
+  const renewed = page.chats.renewUnusedChat()
+  if (row.open === 'new') (await waitUntil('it is asked for', () => page.answers.new))(true)
+  await renewed
+  expect(page.state.openChatId.value).toBe(row.open)
+})
+
 test('a chat that comes by itself leaves whoever has begun to write where they are', async () => {
   const page = startChats()
   await page.open('old')
