@@ -113,7 +113,7 @@ test.each([
   expect(text).toContain(`Geometry: capture ${size.width}x${size.height}, source 1920x120`)
 })
 
-test('without computer use no step is said to go over a connection, and no login is entered', async () => {
+test('without computer use no step is planned or said to go over a connection, and no login is entered', async () => {
   const via = { connector: 'todo', operation: 'close_task' }
   const steps = [{ title: 'Closed', intent: '', successCriterion: '', destructive: false, via }]
   const { run, goal, requests } = await start(() => outlineOf([], { steps }))
@@ -124,7 +124,13 @@ test('without computer use no step is said to go over a connection, and no login
   await answerGoal(withParts(run, { user }), goal)
   const settingsState = { useComputerUse: false }
   const planned = await answerGoal(withParts(run, { user, settingsState }), goal)
-  expect(requests.map(({ text }) => text.includes('Saved logins'))).toEqual([true, false])
+  const told = requests.map(({ text }) =>
+    [/Saved logins/, /can call none of them/].map((part) => part.test(text)),
+  )
+  expect(told).toEqual([
+    [true, false],
+    [false, true],
+  ])
   expect(planned).toMatchObject({ plan: { steps: [{ title: 'Closed' }] } })
   expect(planned).not.toHaveProperty('plan.steps.0.via')
 })

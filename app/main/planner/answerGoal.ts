@@ -68,7 +68,7 @@ export const answerGoal = async (run: Run, wanted: Goal): Promise<PlanningResult
     projectTasksText: projects?.taskIndexLines,
     skillCount: projects?.skillCount,
     namedTask,
-    connectorsText: connections?.plannerText,
+    connectorsText: connectionsText(run, connections?.plannerText),
     revisionContext,
     usageSink: warehouse.usage,
     runId: warehouse.id,
@@ -88,6 +88,14 @@ export const answerGoal = async (run: Run, wanted: Goal): Promise<PlanningResult
   await saveProposal(run, { plan, before: conversation.plan })
   return { ok: true, kind: 'plan', plan }
 }
+
+/** Without computer use all is done on the screen. The user may still ask for a change to one of the connections. */
+const callsConnections = ({ settingsState }: Pick<Run, 'settingsState'>) =>
+  settingsState.useComputerUse !== false
+const connectionsText = (run: Pick<Run, 'settingsState'>, text = '') =>
+  text && !callsConnections(run) ? `${text}\n${UNCALLED}` : text
+const UNCALLED =
+  'In this run the agent can call none of them: plan every step for the screen, and leave "via" out.'
 
 type Means = Awaited<ReturnType<typeof findMeans>>
 /** What the user has for a plan, and the window that they were in. */
@@ -145,8 +153,7 @@ const planFrom = async (
     userGoal: goal,
     runId,
     warehouse,
-    // Without computer use all is done on the screen, and the user is not told otherwise.
-    connections: run.settingsState.useComputerUse === false ? undefined : means.connections,
+    connections: callsConnections(run) ? means.connections : undefined,
   })
   // What the user is still to be asked about, and to read on the card, outlasts a change to the plan.
   const { pendingFacts, reframed, wasReframed } = (revisionContext && before) || {}
