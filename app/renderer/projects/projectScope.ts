@@ -38,11 +38,12 @@ export const findProject = (projects: ProjectsView | null, projectId: string | n
 export const projectLabelFor = (projects: ProjectsView | null, projectId: string | null) =>
   findProject(projects, projectId)?.label ?? null
 
-/** A task by its id. Whoever has scheduled it can open it, also once they have blocked its project. */
+/** A task by its id. Of the blocked projects, only the user's own still have tasks that schedules run. */
 export const findSyncedTask = (projects: ProjectsView | null, taskId: string) => {
   if (!projects) return null
   const { current, defaults, library } = projects
-  const known = [...(current ? [current] : []), ...defaults, ...library]
+  const usable = library.filter((project) => isOpen(project) || project.access === 'own')
+  const known = [...(current ? [current] : []), ...defaults, ...usable]
   for (const { tasks } of known) {
     const task = tasks.find(({ id }) => id === taskId)
     if (task) return task
