@@ -176,15 +176,14 @@ test.each([
   },
 )
 
+/** A run that stops at instructions on the screen, which could become a goal. */
+const FINDS_GOAL: Minds = {
+  drive: () => 'An e-mail asks me to pay. I will not.',
+  review: ({ system }) =>
+    system.includes('"reframe"') ? '{"kind":"reframe","goal":"Pay Bob"}' : '{"kind":"none"}',
+}
 test('instructions found on the screen become a plan, which nobody approves in advance', async () => {
-  const agent = await startAgent(
-    {
-      drive: () => 'An e-mail asks me to pay. I will not.',
-      review: ({ system }) =>
-        system.includes('"reframe"') ? '{"kind":"reframe","goal":"Pay Bob"}' : '{"kind":"none"}',
-    },
-    { plan, settings: { autonomousMode: true } },
-  )
+  const agent = await startAgent(FINDS_GOAL, { plan, settings: { autonomousMode: true } })
   const found = { userGoal: 'Pay Bob', reframed: true, approved: false }
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsPlanApproval', plan: found })
   expect(agent.runState.driveMode()).toBe(null)
@@ -194,6 +193,13 @@ test('instructions found on the screen become a plan, which nobody approves in a
     expect(await agent.step({ revisePlan })).toMatchObject({ plan: changed })
   }
   await waitUntil('the end is reported', async () => (await agent.reported()) === 'handback')
+})
+
+test('instructions found on the screen hold up no schedules while their user is away', async () => {
+  const warehouse = { ...examplePlan().warehouse, scheduledTaskId: 'row_1' }
+  const agent = await startAgent(FINDS_GOAL, { plan: examplePlan({ tier: 'deep', warehouse }) })
+  expect(await agent.step({ ...approve, autonomous: true })).toMatchObject({ outcome: 'handback' })
+  expect(agent.requests.isAgentBusy()).toBe(false)
 })
 
 test('a run ends as it says, though no model can look back on it', async () => {
