@@ -54,11 +54,10 @@ test.each([
   { label: 'own', action: 'run', isSynced: true },
   { label: 'default', action: 'run', isSynced: true },
   { label: 'public', action: 'switch', isSynced: true },
-  { label: 'blocked own', action: null, isSynced: true },
-  { label: 'blocked public', action: null, isSynced: false },
+  { label: 'blocked own', action: null, isSynced: false },
   { label: 'blocked default', action: null, isSynced: false },
 ])('a task of $label is run by: $action', ({ label, action, isSynced }) => {
-  const projects = view('own', 'own', 'public', 'blocked own', 'blocked public', 'default')
+  const projects = view('own', 'own', 'public', 'blocked own', 'default')
   projects.blocked.push(project('blocked default'))
   const asked = project(label)
   for (const task of asked.tasks) {

@@ -38,13 +38,12 @@ export const findProject = (projects: ProjectsView | null, projectId: string | n
 export const projectLabelFor = (projects: ProjectsView | null, projectId: string | null) =>
   findProject(projects, projectId)?.label ?? null
 
-/** A task by its id. Of the blocked projects, only the user's own still have tasks that schedules run. */
+/** A task by its id, unless the user has blocked its project. */
 export const findSyncedTask = (projects: ProjectsView | null, taskId: string) => {
   if (!projects) return null
   const { current, defaults, library } = projects
-  const usable = library.filter((project) => isOpen(project) || project.access === 'own')
-  const known = [...(current ? [current] : []), ...defaults, ...usable]
-  for (const { tasks } of known) {
+  const open = [...(current ? [current] : []), ...defaults, ...library.filter(isOpen)]
+  for (const { tasks } of open) {
     const task = tasks.find(({ id }) => id === taskId)
     if (task) return task
   }

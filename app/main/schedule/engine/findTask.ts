@@ -21,8 +21,8 @@ export const createFindTask = ({ projects, syncRows, rows }: Dependencies) => {
       const cache = await projects.load()
       const task = findTaskById(cache, taskId)
       const project = task && findCachedProject(cache, task.project_id)
-      // Whoever has blocked somebody else's project wants none of its tasks to run by itself.
-      return project?.is_blocked && project.access !== 'own' ? null : task
+      // Whoever has blocked a project wants none of its tasks to run by itself.
+      return project?.is_blocked ? null : task
     }
     const findAfterSync = async () => {
       const synced = await projects.sync()

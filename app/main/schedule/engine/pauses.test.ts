@@ -4,8 +4,6 @@ import { classifyRunResult, type ScheduledRunResult } from './runResults'
 
 const HOUR = 60 * 60_000
 const DAY = 24 * HOUR
-/** The account's user. */
-const ADA = 'ada@velmo.test'
 const daily = { repeat: 'daily', time: '10:30' } as const
 
 const stopped = Object.assign(new Error('Stopped'), { kind: 'stopped' })
@@ -94,21 +92,15 @@ test('a task that has gone pauses its schedule and is reported', async () => {
   expect(shownRow(scheduledTaskId)?.nextRunAt).toBe('2026-12-02T10:30:00.000Z')
 })
 
-test.each([
-  { owner: 'bob@velmo.test', times: 1, pausedReason: 'task-missing' },
-  { owner: ADA, times: 2, pausedReason: null },
-])('after the project of $owner was blocked, its task has run $times times', async (row) => {
-  const { owner, times, pausedReason } = row
+test('once its user has blocked a project, none of its tasks runs by itself any more', async () => {
   const computer = await startScheduledComputer({ at: '2026-12-01T10:00' })
   const { schedule, advance, runs, shownRow } = computer
-  const { project } = computer.account
   const id = await schedule('report', daily)
-  Object.assign(project, { owner, roles: { [ADA]: 'VIEW' } })
   await advance(DAY)
-  project.blockedBy.push(ADA)
+  computer.account.project.blockedBy.push('ada@velmo.test')
   await advance(DAY)
-  expect(runs).toHaveLength(times)
-  expect(shownRow(id)?.pausedReason).toBe(pausedReason)
+  expect(runs).toHaveLength(1)
+  expect(shownRow(id)?.pausedReason).toBe('task-missing')
 })
 
 test.each([
