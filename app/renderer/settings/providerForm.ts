@@ -22,8 +22,9 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
     apiKeyHint: HTMLElement,
     apiKeyInput: HTMLInputElement,
   })
-  const { restingAccount, restingSchedules } = findElements({
+  const { restingAccount, restingKey, restingSchedules } = findElements({
     restingAccount: HTMLElement,
+    restingKey: HTMLElement,
     restingSchedules: HTMLElement,
   })
   const { openaiBaseUrlInput, anthropicBaseUrlInput, velmoBaseUrlInput } = findElements({
@@ -41,10 +42,12 @@ export const createProviderForm = ({ state, save }: Dependencies) => {
   const tell = (error: string) => showText(settingsError, error)
 
   effect(() => {
-    const hasKey = settings.value?.providersWithKey.includes(provider.value) ?? false
+    const withKey = settings.value?.providersWithKey ?? []
+    const hasKey = withKey.includes(provider.value)
     const row = keyRow(provider.value, hasKey)
     apiKeyRow.hidden = !row
     restingAccount.hidden = !row || !account.value.signedIn
+    restingKey.hidden = row !== null || withKey.every((name) => name === 'velmolink')
     restingSchedules.hidden = !row || !scheduleState.value.rows.some(({ active }) => active)
     if (!row) return
     apiKeyLabel.textContent = row.label

@@ -111,9 +111,10 @@ test('a key stays with its provider, and whoever has no account can go back to t
   await lock.waitFor({ state: 'hidden' })
 })
 
-test('whoever uses a key of their own reads what rests in their account meanwhile', async () => {
+test('whoever has an account and a key of their own reads what the other one keeps to itself', async () => {
   const rests = page.getByText('Your schedules rest meanwhile')
   const keeps = page.getByText('Your account keeps its own chats')
+  const keyKeeps = page.getByText('Your own key keeps its own chats')
   await openSettings()
   for (const note of [rests, keeps]) expect(await note.isVisible()).toBe(false)
   await press('Escape')
@@ -124,8 +125,10 @@ test('whoever uses a key of their own reads what rests in their account meanwhil
   const state = { enabled: false, rows: [exampleScheduleRow()] }
   shell.pages.tell(IPC.Events.ScheduleState, state)
   await rests.waitFor()
+  expect(await keyKeeps.isVisible()).toBe(false)
   await provider.selectOption('velmolink')
   for (const note of [rests, keeps]) await note.waitFor({ state: 'hidden' })
+  await keyKeeps.waitFor()
   await settings.setApiKey('velmolink', '')
   await press('Escape')
   await isClosed()
