@@ -12,6 +12,8 @@ export type PlannerContext = {
   imageDataUrl?: string | null
   geometryHintText?: string
   historyText?: string
+  /** The date and the time. */
+  timeText?: string
   globalMemoryText?: string
   credentialsText?: string
   connectorsText?: string
@@ -56,6 +58,7 @@ export const plannerUserText = ({
   imageDataUrl,
   geometryHintText,
   historyText,
+  timeText,
   globalMemoryText,
   credentialsText,
   connectorsText,
@@ -68,6 +71,7 @@ export const plannerUserText = ({
   const blocks = [
     `User goal: ${goal || '(unknown)'}`,
     historyText && historyBlock(historyText),
+    timeText && timeLine(timeText),
     globalMemoryText,
     credentialsText,
     connectorsText,
@@ -123,6 +127,9 @@ const historyBlock = (history: string) => `Conversation so far (earlier turns, o
 ${history}
 The goal above is the current request. Use this context to resolve references in it and to answer questions about what was done.
 If an earlier run stopped early to ask the user something and the current request answers that question, the unfinished goal is still the real goal: plan that goal with the answer, and do not take the answer for the whole request.`
+
+const timeLine = (time: string) =>
+  `It is ${time}. What has no date in the conversation so far was today. The agent does not know the date: where a step takes one, name it there.`
 
 const namedTaskBlock = ({ name, instructions }: SavedTask) =>
   `The goal names the saved task "${name}". Its saved instructions:

@@ -68,7 +68,14 @@ export const openDrive = async ({
   return {
     ...segment,
     asking,
-    talk: createTalk({ asking, driver, held, plan, history: historyText(conversation), save }),
+    talk: createTalk({
+      asking,
+      driver,
+      held,
+      plan,
+      history: historyText(conversation, Date.now()),
+      save,
+    }),
     view: createView({ chat, desk, plan }),
     tools: createTools(segment),
     liveNotes,

@@ -64,6 +64,14 @@ test.each([
   expect(historyText(memory && { memory })).toBe(text)
 })
 
+test('what was said on other days has its date, for whoever asks about yesterday', () => {
+  const on = (day: string, text: string) => ({ ...chat(text), at: Date.parse(`${day}T12:00`) })
+  const memory = [on('2027-01-01', 'hi'), on('2027-01-02', 'and now?')]
+  expect(historyText({ memory }, Date.parse('2027-01-02T12:30'))).toBe(
+    `On Friday, January 1, 2027:\n${hello}\n\nUser: and now?\nAssistant: hello`,
+  )
+})
+
 test('words that nobody has answered are remembered whole, unless no model takes so many', () => {
   const article = 'x'.repeat(90_000)
   const entry = { kind: 'chat', user: article, assistant: '(stopped)' }
