@@ -63,7 +63,12 @@ export const createServiceCall = ({ settings, signInsAndOuts, debug }: Dependenc
 }
 
 /** The user is signed in, and goes on once they have unlocked their key. */
-const KEY_LOCKED = { ...failed(SECRETS_LOCKED), transport: true, offline: true } as const
+const KEY_LOCKED = {
+  ...failed(SECRETS_LOCKED),
+  transport: true,
+  offline: true,
+  locked: true,
+} as const
 
 export const NOT_REACHED = { ok: false, transport: true, error: unreachable('VelmoLink') } as const
 

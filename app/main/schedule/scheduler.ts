@@ -9,7 +9,7 @@ import { createAccountRows } from './engine/accountRows'
 import { createAttempts } from './engine/attempts'
 import { createBackgroundWork } from './engine/backgroundWork'
 import { createEvaluation } from './engine/evaluation'
-import { createFindTask, type TaskSource } from './engine/findTask'
+import { createFindTask, type Synced, type TaskSource } from './engine/findTask'
 import type { Gates } from './engine/gates'
 import { createPauseForTask } from './engine/pauseForTask'
 import { createPendingRuns } from './engine/pendingRuns'
@@ -25,7 +25,7 @@ type Dependencies = Clock &
     settings: Pick<Settings, 'getAll'>
     schedules: Pick<VelmoSchedules, 'load' | 'save' | 'remove' | 'mayBeSaved'>
     /** Brings the account's rows and tasks up to date before one of them runs, as far as that goes quickly. */
-    syncRows: () => Promise<{ ok: boolean; offline?: true }>
+    syncRows: () => Promise<Synced>
     projects: TaskSource
     reporter: Pick<RunReports, 'reportTaskMissing'>
     tray: Pick<TrayController, 'setState'>

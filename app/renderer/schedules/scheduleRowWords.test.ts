@@ -90,6 +90,11 @@ test.each<Shown>([
     meta: "dim: due - waiting for the task's review",
   },
   {
+    changes: { status: 'retrying', deferredGate: 'key-locked' },
+    pill: 'warning: due',
+    meta: 'dim: due - waiting for your keyring to be unlocked',
+  },
+  {
     changes: { status: 'retrying', deferredGate: 'agent-busy' },
     pill: 'warning: due',
     meta: 'dim: due - waiting for another run',

@@ -51,6 +51,7 @@ const AWAITED: Partial<Record<ScheduleGate, string>> = {
   'screen-locked': 'waiting for the screen to be unlocked',
   'task-review': "waiting for the task's review",
   'server-unreachable': `can't reach ${SITE_NAME}`,
+  'key-locked': 'waiting for your keyring to be unlocked',
 }
 
 const lastRunWords = ({ lastResult }: ScheduleRow): Words => {

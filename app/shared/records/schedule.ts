@@ -62,6 +62,7 @@ export type ScheduleGate =
   | 'user-writing'
   | 'task-review'
   | 'server-unreachable'
+  | 'key-locked'
 
 export const LastResultSchema = z.object({
   at: z.string(),

@@ -11,6 +11,8 @@ export type ServiceFailure = {
   transport?: true
   /** There is no way to the service just now, so that nothing that needs it can work. */
   offline?: true
+  /** Nobody was asked: the account's key is in a keyring that has yet to be unlocked. */
+  locked?: true
 }
 
 /** What everything answers that takes an account, where there is none. */

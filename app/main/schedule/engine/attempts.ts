@@ -69,6 +69,7 @@ export const createAttempts = ({
     if (typeof task === 'object') pending.fire(run, task)
     else if (task === 'in-review') noteWait(run, 'task-review')
     else if (task === 'unreachable') noteWait(run, 'server-unreachable')
+    else if (task === 'locked') noteWait(run, 'key-locked')
     else pauseForTask({ scheduledTaskId: id, taskId: task_id }, task)
   }
 

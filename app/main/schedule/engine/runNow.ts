@@ -1,6 +1,7 @@
 import type { ScheduledTask } from '../../../shared/records/schedule'
 import { SITE_NAME } from '../../../shared/releaseChannels'
 import { failed } from '../../account/serviceCall'
+import { SECRETS_LOCKED } from '../../platform/secretsLocked'
 import { NOT_FOUND } from '../velmoSchedules'
 import type { AccountRows } from './accountRows'
 import type { BackgroundWork } from './backgroundWork'
@@ -13,6 +14,7 @@ import type { ScheduleLocal } from './scheduleLocal'
 const REFUSALS = {
   'in-review': 'This task is still being reviewed - try again in a minute.',
   unreachable: "VelmoLink can't be reached right now.",
+  locked: SECRETS_LOCKED,
   rejected: `The task was not approved - edit it on ${SITE_NAME}.`,
   missing: 'The saved task no longer exists.',
 }
