@@ -34,7 +34,8 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
 }
 const ADD_CREDITS = 'Add credits to your account with the model provider, then try again.'
 const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
-const CHECK_ADDRESS_AND_MODEL = 'Check the address and the model in Settings, then try again.'
+const CHECK_ADDRESS_AND_MODEL =
+  'Check the address in Settings and the model below the message field, then try again.'
 const CHOOSE_MODEL = 'Choose another model, then try again.'
 
 /** An address that the user has typed may be that of a site, or lack its "/v1". */
