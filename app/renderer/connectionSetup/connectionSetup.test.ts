@@ -15,7 +15,7 @@ import { serve } from '../../testing/servers/serve'
 import { waitUntil } from '../../testing/waitUntil'
 
 const owner = 'ann@velmo.test'
-const { service, desktop, stores, shell, connectors, open, nextStep, write, end } =
+const { service, desktop, stores, shell, projects, connectors, open, nextStep, write, end } =
   await startSignedInPage(owner)
 afterAll(end)
 shell.pages.handle(IPC.Tools.Stop, () => {
@@ -109,6 +109,15 @@ test('an API whose definition names no host is asked for its address', async () 
   await card.getByText('It works: ping answered 200.').waitFor()
   expect(calls).toEqual(['/openapi.json', '/v1/ping'])
   await button('Not now').click()
+})
+
+test('Velmo says that what is saved to a project takes a chat of that project', async () => {
+  await projects.sync()
+  await askFor({ name: 'Stock', urls: ['https://stock.example/docs'] })
+  await card.getByLabel('Save for').selectOption("Project: ann's desk")
+  await card.getByLabel('Your key').fill('any')
+  await button('Save').click()
+  await thread.getByText('Ask me to use it in a chat of that project.').waitFor()
 })
 
 test('nothing is saved without the change that its user has written', async () => {
