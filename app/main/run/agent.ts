@@ -69,7 +69,7 @@ type Dependencies = Pick<Platform, 'globalShortcut' | 'powerSaveBlocker'> &
     account: Pick<VelmoAccount, 'handleApiAuthFailure' | 'refreshAccount' | 'noteOutOfCredits'>
     reports: Pick<RunReports, 'getAccount' | 'reportRun'>
     diagnostics: Pick<Diagnostics, 'offer'>
-    scheduler: Pick<Scheduler, 'noteRunStarted' | 'noteRunResult'>
+    scheduler: Pick<Scheduler, 'noteRunStarted' | 'noteRunResult' | 'noteStop'>
     sweepInterruptedRuns: (before: number, owner?: string) => Promise<unknown>
   }
 
@@ -103,6 +103,7 @@ export const createAgent = (dependencies: Dependencies) => {
     onDriveOver: () => driving.end(),
     stoppedIdle: () => {
       requests.dropCard()
+      scheduler.noteStop()
       overlay.hide()
       mainWindow.bringBack()
       pages.tell(IPC.Events.StopRequested, undefined)

@@ -110,6 +110,16 @@ const DAYS: Day[] = [
     runs: ['12-01 10:31'],
   },
   {
+    why: 'the next day when its user stops it while the page has yet to begin',
+    until: async ({ page, scheduler, advanceTo }) => {
+      page.stepMs = 5000
+      await advanceTo('2026-12-01T10:30:02')
+      scheduler.noteStop()
+      await advanceTo('2026-12-02T08:00')
+    },
+    runs: ['12-02 10:30'],
+  },
+  {
     why: 'as before, after the clock was a year ahead for an hour',
     until: async ({ user, advance, sleep }) => {
       user.idleSeconds = 1

@@ -175,7 +175,7 @@ export const createScheduler = ({
     background,
     tellState,
   })
-  const { noteRunStarted, noteRunResult } = createRunResults({
+  const { noteRunStarted, noteRunResult, noteStop } = createRunResults({
     tray,
     rows,
     local,
@@ -215,6 +215,7 @@ export const createScheduler = ({
     fireAck: pending.fireAck,
     noteRunStarted,
     noteRunResult,
+    noteStop,
     whenIdle: background.whenIdle,
   }
 }

@@ -159,6 +159,7 @@ export const startAgent = async (
         return nonce !== 'old'
       },
       noteRunResult: (id, result) => told('run result', id, result),
+      noteStop: () => {},
     },
     sweepInterruptedRuns: async (before, owner) => {
       told('sweep', before)

@@ -95,7 +95,16 @@ export const createRunResults = ({
     }
     evaluate()
   }
-  return { noteRunStarted, noteRunResult }
+  /** To be called at a Stop. A task that the page has yet to begin, as on a slow disk, is stopped as well. */
+  const noteStop = () => {
+    for (const id of pending.ids()) {
+      const { state, nonce } = pending.get(id) ?? {}
+      if (state !== 'firing' || !nonce) continue
+      noteRunStarted(id, nonce)
+      noteRunResult(id, { ok: true, outcome: 'user_stopped' })
+    }
+  }
+  return { noteRunStarted, noteRunResult, noteStop }
 }
 
 export const classifyRunResult = (result?: ScheduledRunResult): LastResult['class'] => {
