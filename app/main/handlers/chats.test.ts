@@ -6,9 +6,8 @@ import { createService } from '../program/service'
 import { createStorage } from '../state/storage/storage'
 import { handleChats } from './chats'
 
-test('the first chat of an account on this computer begins in its current project', async () => {
+const startChats = async () => {
   const { service, account, project, parts } = await startProjects()
-  account.currentProjectId = project.project_id
   const { pages, asked, invoke } = rememberingPage()
   const stores = {
     ...parts,
@@ -19,8 +18,14 @@ test('the first chat of an account on this computer begins in its current projec
     stores,
     shell: { pages },
     service: createService({ stores, shell: { pages, diagnostics: {} as never } }),
-    runs: { requests: {} as never },
+    runs: { requests: { askedIn: () => undefined } as never },
   })
+  return { service, account, project, asked, invoke }
+}
+
+test('the first chat of an account on this computer begins in its current project', async () => {
+  const { service, account, project, asked, invoke } = await startChats()
+  account.currentProjectId = project.project_id
   const isPageTold = () => asked.some(([, channel]) => channel === IPC.Events.ProjectsState)
   const create = () => invoke(IPC.Conversations.Create, { draftIds: [] })
   service.disturb('GET /api/projects/full', { status: 500 })
@@ -28,4 +33,15 @@ test('the first chat of an account on this computer begins in its current projec
   expect(isPageTold()).toBe(false)
   expect(await create()).toMatchObject({ projectId: project.project_id })
   expect(isPageTold()).toBe(true)
+})
+
+test('a chat that is begun while an unused one is deleted is another one', async () => {
+  const { invoke } = await startChats()
+  const create = () => invoke(IPC.Conversations.Create, { draftIds: [], projectId: null })
+  const { id: conversationId } = await create()
+  const deleted = invoke(IPC.Conversations.Delete, { conversationId })
+  const { id } = await create()
+  await deleted
+  expect(await invoke(IPC.Conversations.Get, { conversationId: id })).toMatchObject({ id })
+  expect(id).not.toBe(conversationId)
 })
