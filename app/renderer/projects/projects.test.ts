@@ -173,6 +173,21 @@ test('a scheduled task opens in a chat of its own project, which need not be the
   expect(account.currentProjectId).toBe(null)
 })
 
+test('a chat that is begun while the project changes is in the new one', async () => {
+  const answerLate = service.disturb('GET /api/projects/full', 'late')
+  await button('Tasks').click()
+  await picker.selectOption('Club')
+  await page.getByText('Switching…').last().waitFor()
+  await button('New chat').click()
+  await message.waitFor()
+  const [chat] = await stores.storage.listConversations({ owner: account.email })
+  expect(chat).toMatchObject({ pristine: true, projectId: club.project_id })
+  answerLate()
+  await button('Tasks').click()
+  await picker.selectOption('No project')
+  await page.getByText('No project is open, so there are no tasks to run.').waitFor()
+})
+
 test('what the service refuses is said where it was asked for, and can be tried again', async () => {
   await button('Tasks').click()
   service.disturb('PATCH /api/me/current-project', { status: 500 })

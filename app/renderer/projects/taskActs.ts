@@ -35,7 +35,7 @@ export const createTaskActs = ({ state, chats, projectActs, invoke }: Dependenci
     const task = findTask(taskId)
     const { name: title, projectId, instructions } = task
     const projects = state.projects.value
-    const isAtHand = projects !== null && isInScope(projects, task)
+    const isAtHand = projects !== null && !state.switching.value && isInScope(projects, task)
     // The field knows no other line ends, and the text has to be found again in it.
     const text = instructions.replace(/\r\n?/g, '\n')
     await chats.createAndOpenChat({
