@@ -208,8 +208,13 @@ test('a schedule hears once how its task went, and starts no task twice', async 
   expect(await agent.said()).toEqual([])
 
   await agent.step({ ...fire, fireNonce: 'new' })
-  const results = agent.told.mock.calls.filter(([what]) => what === 'run result')
-  expect(results).toEqual([['run result', 'row_1', { ok: false, thrown: expect.any(Error) }]])
+  const results = () => agent.told.mock.calls.filter(([what]) => what === 'run result')
+  expect(results()).toEqual([['run result', 'row_1', { ok: false, thrown: expect.any(Error) }]])
+
+  // Its user has been signed out meanwhile.
+  agent.settings.setVelmoAccountEmail('')
+  await agent.step({ ...fire, fireNonce: 'newer' })
+  expect(results().slice(1)).toEqual([['run result', 'row_1', expect.any(Object)]])
 })
 
 test('a schedule hears nothing of a change to its plan that has failed, but of how the plan went', async () => {

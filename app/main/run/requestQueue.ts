@@ -25,7 +25,7 @@ type Dependencies = {
   runStop: Pick<RunStop, 'beginRun' | 'stopRun' | 'stops'>
   ownChats: Pick<OwnChats, 'ownerOf' | 'isOwn'>
   writing: Pick<Writing, 'finish'>
-  scheduler: Pick<Scheduler, 'noteRunStarted'>
+  scheduler: Pick<Scheduler, 'noteRunStarted' | 'noteRunResult'>
   account: Pick<VelmoAccount, 'noteOutOfCredits' | 'refreshAccount'>
   /** Closes the runs in the owner's chats that began before then, and on which nobody works. */
   sweepInterruptedRuns: (before: number, owner?: string) => Promise<unknown>
@@ -61,7 +61,11 @@ export const createRequestQueue = (dependencies: Dependencies) => {
   const take = async (given: AgentStep, isWanted: () => boolean): Promise<AgentStepResult> => {
     if (!given.conversationId) return { ok: false, error: 'Missing conversationId.' }
     // The user may have signed out while the request waited.
-    if (!ownChats.isOwn(given.conversationId)) return NOBODY_WAITS
+    if (!ownChats.isOwn(given.conversationId)) {
+      const { scheduledTaskId } = given
+      if (scheduledTaskId) scheduler.noteRunResult(scheduledTaskId, NOT_BEGUN)
+      return NOBODY_WAITS
+    }
     runStop.beginRun()
     if (!isWanted()) runStop.stopRun()
     const answered = card
@@ -180,6 +184,7 @@ const goesOnAlone = (card: Card | null, { conversationId, approveAutomation }: A
   card?.conversationId === conversationId &&
   card.result.autonomous === true
 
+const NOT_BEGUN = { ok: true, outcome: 'user_stopped' } as const
 const NOBODY_WAITS = { ok: false, error: 'Stopped.', errorCode: 'stopped' } as const
 
 const STILL_WORKING = {

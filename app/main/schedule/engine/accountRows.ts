@@ -31,7 +31,9 @@ export const createAccountRows = ({ schedules, local, pending }: Dependencies) =
     // Without a cache nobody is signed in. Whoever comes back finds everything as it was.
     const gone = cache ? former.filter(({ scheduled_task_id }) => !find(scheduled_task_id)) : []
     for (const { scheduled_task_id } of gone) local.forget(scheduled_task_id)
-    for (const id of pending.ids()) if (!isStillMeant(id)) pending.drop(id)
+    // The run of somebody who has been signed out is yet to tell how it was cut off.
+    const isEnding = (id: string) => !cache && pending.get(id)?.state === 'running'
+    for (const id of pending.ids()) if (!isStillMeant(id) && !isEnding(id)) pending.drop(id)
   }
   return { list: () => rows, find, takeOver }
 }

@@ -65,6 +65,22 @@ test('a run that waited at a card tells its schedule how it has ended, once', as
   expect(shownRow(id)).toMatchObject({ lastResult: { class: 'success' }, consecutiveFailures: 0 })
 })
 
+test('a run that is cut off by a sign-out is told of once its user is back, and so is its end', async () => {
+  const computer = await startScheduledComputer({ at: '2026-12-01T10:00' })
+  const { schedule, schedules, scheduler, page, advance, advanceTo, shownRow } = computer
+  const id = await schedule('report', daily)
+  await advanceTo('2026-12-01T10:30:30')
+  page.result = { ok: true, kind: 'needsApproval' }
+  await schedules.clear()
+  await scheduler.refresh()
+  await advance(HOUR)
+  await computer.sync()
+  expect(shownRow(id)).toMatchObject({ lastResult: { class: 'attention' } })
+  scheduler.noteRunResult(id, { ok: true, kind: 'done' })
+  await scheduler.whenIdle()
+  expect(shownRow(id)).toMatchObject({ lastResult: { class: 'success' } })
+})
+
 test('a task that has gone pauses its schedule and is reported', async () => {
   const computer = await startScheduledComputer({ at: '2026-12-01T10:00' })
   const { schedule, advance, told, fires, shownRow, scheduler } = computer

@@ -74,9 +74,9 @@ export const createRunResults = ({
   }
 
   const noteRunResult = (scheduledTaskId: string, result: ScheduledRunResult) => {
-    // The schedule's row may be gone by now, or switched off.
-    if (rows.find(scheduledTaskId)) local.get(scheduledTaskId).runningSince = null
     const isRunning = pending.get(scheduledTaskId)?.state === 'running'
+    // The schedule's row may be gone by now, or switched off.
+    if (isRunning || rows.find(scheduledTaskId)) local.get(scheduledTaskId).runningSince = null
     if (!isRunning && !waiting.delete(scheduledTaskId)) return
     if (isRunning) pending.drop(scheduledTaskId)
     if (isPending(result)) waiting.add(scheduledTaskId)
