@@ -16,6 +16,8 @@ test.each([
     appendFileSync('starts', '.')
     test('works later', () => expect(readFileSync('starts').length).toBeGreaterThan(${row.failures}))`
   await writeFile(join(cwd, 'later.test.js'), content)
-  const { status } = spawnSync(process.execPath, [resolve('tools/runTests.mjs')], { cwd })
+  const { status } = spawnSync(process.execPath, [resolve('tools/runTests.mjs'), '-t', 'later'], {
+    cwd,
+  })
   expect(status).toBe(row.status)
 })
