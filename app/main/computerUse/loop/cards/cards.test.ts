@@ -205,15 +205,21 @@ test('the first save after a card was answered already has the run go on', async
   expect(saved[0]).toBe('running')
 })
 
-test('a model that repeats itself fills no more of a card than a sentence can', async () => {
+test('the user is asked about all of a letter', async () => {
+  const action = `Read this before I send it: ${'Dear Ann. '.repeat(400)}Yours, Bob`
+  const run = await startRun([call('requestUserAction', { action })])
+  expect(await run.drive()).toMatchObject({ userActionRequest: { action } })
+})
+
+test('a model that repeats itself fills no more of a card than a letter can', async () => {
   const text = '…'.repeat(100_000)
   for (const asked of [
     call('requestCredential', { service: text }),
     call('requestUserAction', { action: text }),
   ]) {
     const run = await startRun([asked])
-    expect(JSON.stringify(await run.drive()).length).toBeLessThan(3000)
-    expect(JSON.stringify(run.chat.plan()).length).toBeLessThan(10_000)
+    expect(JSON.stringify(await run.drive()).length).toBeLessThan(11_000)
+    expect(JSON.stringify(run.chat.plan()).length).toBeLessThan(50_000)
   }
 })
 

@@ -17,8 +17,11 @@ type Card = {
   status?: string
 }
 
-/** A sentence has room in it. A model that repeats itself writes on until it is cut off, and the page shows it at once. */
-const MAX_ASKED_CHARS = 2000
+/**
+ * A letter that the user is to read has room in it. A model that repeats itself writes on until it is cut off, and the page
+ * shows it at once.
+ */
+const MAX_ASKED_CHARS = 10_000
 
 /** What the model wants of the user, in its own words. */
 export const askedText = (argument: unknown) => beginningOf(textArgument(argument), MAX_ASKED_CHARS)
