@@ -22,6 +22,7 @@ import { createKeyboard } from './keyboard/keyboard'
 import { separateDialogs } from './keyboard/ownHistory'
 import { watchWriting } from './keyboard/watchWriting'
 import { writeFromAnywhere } from './keyboard/writeFromAnywhere'
+import { easeLongFields } from './look/longFields'
 import { createAskInVisit } from './mainProcess/askInVisit'
 import { beginPage } from './mainProcess/beginPage'
 import { listenToEvents } from './mainProcess/events'
@@ -102,6 +103,7 @@ followProjectSkills({ state, invoke })
 createSchedulePage({ state, projectActs, taskActs, scheduleActs, writing, invoke })
 keepCaret()
 separateDialogs()
+easeLongFields()
 ignoreRestingPointer()
 createKeyboard({ state })
 writeFromAnywhere()
