@@ -174,6 +174,20 @@ test('a choice is the current project here and at the service', async () => {
   expect(await projects.load()).toMatchObject({ currentProjectId: chosen, currentPending: false })
 })
 
+test('no new chat begins in a project while its user blocks it', async () => {
+  const { service, account, projects } = await startProjects()
+  const owner = service.accounts.create('bob@velmo.test')
+  const shared = service.projects.create(owner, 'Club', { roles: { [account.email]: 'VIEW' } })
+  await projects.sync()
+  await projects.setCurrent(shared.project_id)
+  shared.blockedBy.push(account.email)
+  await projects.sync()
+  expect(await projects.currentProjectId()).toBeNull()
+  shared.blockedBy.pop()
+  await projects.sync()
+  expect(await projects.currentProjectId()).toBe(shared.project_id)
+})
+
 test.each([
   { status: 401, error: 'Signed out.' },
   { status: 500, error: 'Request failed (500).' },

@@ -49,7 +49,12 @@ export const createProjectsSync = ({
     const answer = await ask(SnapshotSchema, 'GET', '/api/projects/full')
     if (!answer.ok) return answer
 
-    const { current_project_id: currentProjectId, projects } = answer
+    const { current_project_id: chosenId, projects } = answer
+    const isBlocked = projects.some(
+      ({ project_id, is_blocked }) => is_blocked && project_id === chosenId,
+    )
+    // Whoever blocks the project that they work in wants no new chat to use what is in it.
+    const currentProjectId = isBlocked ? null : chosenId
     const syncedAt = new Date(now()).toISOString()
     await save({
       version: CACHE_VERSION,
