@@ -26,7 +26,11 @@ export const findChoices = async ({
   await projectActs.refreshProjects()
   const usualTarget = await findTarget(null)
   const projects = state.projects.value
-  const offered = projects ? scheduleProjectOptions(projects, usualTarget?.project_id) : []
+  // Nothing in a blocked project ever runs by itself.
+  const library = projects?.library.filter(({ isBlocked }) => !isBlocked) ?? []
+  const offered = projects
+    ? scheduleProjectOptions({ ...projects, library }, usualTarget?.project_id)
+    : []
   const targets = await Promise.all(
     offered.map(async ({ id }) => [id, await findTarget(id)] as const),
   )
