@@ -137,6 +137,7 @@ const timeLine = (time: string) =>
 const namedTaskBlock = ({ name, instructions }: SavedTask) =>
   `The goal names the saved task "${name}". Its saved instructions:
 ${instructions}
+The task may have the name of something ordinary, such as "Mail". Where the goal only uses that word and wants something else ("send Ann the photos by mail"), leave the task and its name out, and plan the goal alone. Otherwise:
 Outline the plan from these instructions, one short step per meaningful stage, in order, so that the user sees what the task will do before approving it. Where the goal says something else than they do, such as another name or amount, the goal counts: say so in the step. Keep the exact saved name "${name}" in the first step's title: the agent loads the full instructions by that name.`
 
 const taskIndexBlock = (lines: string) => `Saved tasks the user may refer to by name:
