@@ -89,6 +89,6 @@ const tellTask = async ({ chat, user }: Pick<Run, 'chat' | 'user'>) => {
   const task = plan && findNamedTask(projects, goalOf(plan), plan.warehouse?.taskId)
   if (!task) return
   await chat.note(
-    `The saved task "${task.name}" says this, unless the user has changed it above:\n${task.instructions}`,
+    `If the goal means the saved task "${task.name}", this is what to do, unless the user has changed it above:\n${task.instructions}`,
   )
 }

@@ -75,7 +75,7 @@ test.each([
     const agent = await startFallback({ drive: [stepDone], task, plan: { ...plan, warehouse } })
     expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
     const told =
-      'Tool: The saved task "Ops/Report" says this, unless the user has changed it above:\nSend it to ann@velmo.test\n'
+      'Tool: If the goal means the saved task "Ops/Report", this is what to do, unless the user has changed it above:\nSend it to ann@velmo.test\n'
     expect(agent.requests[0]?.text.includes(told)).toBe(row.isTold)
   },
 )
