@@ -12,7 +12,7 @@ const ASK_TO_ACT = { autonomousMode: false } as const
 const SIGNED_OUT = { signedIn: false, email: '' } as const
 
 type Dependencies = {
-  settings: Pick<Settings, 'getNonSecret' | 'setAccount' | 'setVelmoAccountEmail'>
+  settings: Pick<Settings, 'getNonSecret' | 'setAccount' | 'renameAccount'>
   signInsAndOuts: Pick<ChangeCount, 'note'>
   pages: Pick<PageBridge, 'tell'>
   projects: Pick<AccountProjects, 'clear'>
@@ -104,7 +104,8 @@ export const createAccountState = ({
     update: (user: VelmoUser) => {
       const { user_email = '' } = user
       if (user_email !== settings.getNonSecret().velmoAccountEmail) {
-        settings.setVelmoAccountEmail(user_email)
+        // It is still the account of this key: its user has changed the e-mail on the site.
+        settings.renameAccount(user_email)
       }
       tellSignedIn(user)
     },

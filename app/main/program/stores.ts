@@ -36,10 +36,8 @@ export const createStores = ({ platform }: Dependencies) => {
    * The user whose chats, facts, logins and connections are shown: the account, or everybody who uses a key of their own.
    * A run goes by the owner of its chat.
    */
-  const conversationOwner = () => {
-    const { provider, velmoAccountEmail } = settings.getNonSecret()
-    return provider === 'velmolink' ? velmoAccountEmail : ''
-  }
+  const conversationOwner = () =>
+    settings.getNonSecret().provider === 'velmolink' ? settings.accountOwner() : ''
 
   return {
     userDataPath,

@@ -2,6 +2,7 @@ import { join } from 'node:path'
 import { z } from 'zod'
 import { resolveModelForProvider } from '../../../shared/defaultModel'
 import { listOf } from '../../../shared/lists'
+import { lookUp } from '../../../shared/lookUp'
 import type { DisplayCalibration } from '../../../shared/records/displayCalibration'
 import {
   type NonSecretSettings,
@@ -25,6 +26,8 @@ const StoredSettingsSchema = z.object({
   ...NonSecretSettingsSchema.shape,
   ...KeysSchema.shape,
   displayCalibrations: z.record(z.string(), z.custom<DisplayCalibration>()).catch({}),
+  /** Whose chats, facts, logins and connections an account has, by its e-mail, where that has changed since they began. */
+  ownersByEmail: z.record(z.string(), z.string()).catch({}),
   /** The accounts that have seen the welcome page. */
   welcomePageOpenedFor: listOf(z.string()),
   /** False after an update from a version that sealed no connections. */
@@ -75,6 +78,7 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
       velmoBaseUrl: settings.velmoBaseUrl || ownSite,
     }
   }
+  const ownerOf = (email: string) => lookUp(file.get().ownersByEmail, email) ?? email
   const getAll = async (): Promise<SettingsState> => {
     const settings = getNonSecret()
     return {
@@ -104,6 +108,20 @@ export const createSettings = ({ app, secretStorage, debug }: Dependencies) => {
       keys.setApiKey('velmolink', apiKey, account),
     writeBack: file.writeBack,
     setVelmoAccountEmail: (email?: string | null) => file.set({ velmoAccountEmail: email ?? '' }),
+    /** The name under which all stores keep what the account has. Empty while nobody is signed in. */
+    accountOwner: () => ownerOf(file.get().velmoAccountEmail),
+    /**
+     * To be called when the signed-in account has another e-mail than before. It keeps what it has here, and whoever gets
+     * its former e-mail later finds nothing there.
+     */
+    renameAccount: (email: string) => {
+      const { velmoAccountEmail: formerEmail, ownersByEmail } = file.get()
+      const exchanged = { [email]: ownerOf(formerEmail), [formerEmail]: ownerOf(email) }
+      file.set({
+        velmoAccountEmail: email,
+        ...(formerEmail && { ownersByEmail: { ...ownersByEmail, ...exchanged } }),
+      })
+    },
     /** True the first time that it is asked for an account. */
     takeWelcomePage: (email?: string | null) => {
       const account = normalizeEmail(email)

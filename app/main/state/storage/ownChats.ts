@@ -4,7 +4,7 @@ import type { Storage } from './storage'
 
 type Dependencies = {
   storage: Pick<Storage, 'ownerOf' | 'getConversation'>
-  settings: Pick<Settings, 'getNonSecret'>
+  settings: Pick<Settings, 'accountOwner'>
 }
 export type OwnChats = ReturnType<typeof createOwnChats>
 
@@ -16,7 +16,7 @@ export const createOwnChats = ({ storage, settings }: Dependencies) => {
   /** To be asked about a chat that has been listed or read. */
   const isOwn = (conversationId: string) => {
     const owner = storage.ownerOf(conversationId)
-    return !owner || owner === settings.getNonSecret().velmoAccountEmail
+    return !owner || owner === settings.accountOwner()
   }
   /**
    * Fails when a page asks for a chat of somebody else. Only a chat that nobody has listed or read has to be waited for,
