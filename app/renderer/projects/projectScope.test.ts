@@ -5,6 +5,7 @@ import {
   allTasksInScope,
   currentProjectOptions,
   findSyncedTask,
+  placeOfTask,
   projectLabelFor,
   scheduleProjectOptions,
   taskRunAction,
@@ -63,6 +64,7 @@ test.each([
   for (const task of asked.tasks) {
     expect(taskRunAction(projects, task, asked)).toBe(action)
     expect(findSyncedTask(projects, task.id)).toEqual(isSynced ? task : null)
+    expect(placeOfTask(projects, task.id)).toBe(isSynced ? 'open' : 'blocked')
   }
   expect(projectLabelFor(projects, label)).toBe(label)
   expect([null, 'gone'].map((id) => projectLabelFor(projects, id))).toEqual([null, null])

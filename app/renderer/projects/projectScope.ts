@@ -50,6 +50,14 @@ export const findSyncedTask = (projects: ProjectsView | null, taskId: string) =>
   return null
 }
 
+/** Where a task is that a schedule has missed. Null for one that is in no project. */
+export type TaskPlace = 'open' | 'blocked' | null
+export const placeOfTask = (projects: ProjectsView | null, taskId: string): TaskPlace => {
+  if (findSyncedTask(projects, taskId)) return 'open'
+  const isInside = ({ tasks }: ProjectCard) => tasks.some(({ id }) => id === taskId)
+  return projects?.blocked.some(isInside) ? 'blocked' : null
+}
+
 /** Other people's projects may hold nothing but skills, which have no page here. */
 export const listsProject = (project: ProjectCard) => project.access === 'own' || hasUse(project)
 

@@ -1,5 +1,6 @@
 import type { ScheduleGate, ScheduleRow } from '../../shared/records/schedule'
 import { SITE_NAME } from '../../shared/releaseChannels'
+import type { TaskPlace } from '../projects/projectScope'
 import { formatCountdown, formatScheduleMoment } from './moments'
 
 type Words = { text: string; tone: 'success' | 'warning' | 'error' | 'dim' }
@@ -22,20 +23,34 @@ const PILLS: Record<Exclude<ScheduleRow['status'], 'scheduled'>, Words> = {
 }
 
 /** What keeps a schedule from running, or how its last run went. `hasCard` tells that a card is open in a chat. */
-export const scheduleRowMeta = (row: ScheduleRow, hasCard = false): Words => {
-  if (row.status === 'paused') return pausedWords(row)
+export const scheduleRowMeta = (
+  row: ScheduleRow,
+  hasCard = false,
+  taskPlace: TaskPlace = null,
+): Words => {
+  if (row.status === 'paused') return pausedWords(row, taskPlace)
   if (row.status === 'retrying') {
     return { text: `due - ${awaitedWords(row.deferredGate, hasCard)}`, tone: 'dim' }
   }
   return lastRunWords(row)
 }
 
-const pausedWords = ({ pausedReason, consecutiveFailures }: ScheduleRow): Words => {
-  if (pausedReason === 'task-missing') return { text: 'task no longer exists', tone: 'dim' }
+const pausedWords = (
+  { pausedReason, consecutiveFailures }: ScheduleRow,
+  taskPlace: TaskPlace,
+): Words => {
+  if (pausedReason === 'task-missing') {
+    return { text: taskPlace ? MISSED[taskPlace] : 'task no longer exists', tone: 'dim' }
+  }
   if (pausedReason === 'task-rejected') {
     return { text: `✕ task not approved - edit it on ${SITE_NAME}`, tone: 'error' }
   }
   return { text: `✕ ${consecutiveFailures} failed runs - paused`, tone: 'error' }
+}
+
+const MISSED = {
+  blocked: 'you have blocked its project',
+  open: 'task is back - switch this off and on again',
 }
 
 const awaitedWords = (gate: ScheduleGate | null, hasCard: boolean) => {
