@@ -24,12 +24,15 @@ export const keyHowLabel = (auth: string, param: string | null) => {
   return auth === 'body' ? `sent as ${param} in the request body` : ''
 }
 
+/** What to check where a service that is sent no key has refused a call. */
+export const OPEN_ACCESS = 'address, and whether it needs a key'
+
 /** What became of "Try it". Where the service has refused the call, `access` is what the user has to check. */
 export const trialText = (trial: Trial, access: string) => {
-  const { ok, status, error } = trial
+  const { ok, status, error, instead } = trial
   if (ok) return `It works: ${triedLabel(trial)} answered${status ? ` ${status}` : ''}.`
   return status
-    ? `${triedLabel(trial)} answered ${status} - check the ${access}.`
+    ? `${triedLabel(trial)} answered ${status}${instead ? ` with ${instead}` : ''} - check the ${access}.`
     : error || "It didn't work."
 }
 

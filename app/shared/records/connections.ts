@@ -110,6 +110,8 @@ export type Trial = {
   status?: number | null
   output?: string
   error?: string
+  /** What the answer held in place of data, though its status was a good one. */
+  instead?: 'a web page' | 'an error'
   needsKey?: boolean
   /** The connection has nothing that can be tried. */
   untried?: boolean

@@ -1,3 +1,4 @@
+import type { Trial } from '../../../shared/records/connections'
 import { plainLine } from '../../projects/projectNames'
 import type { Connection } from '../connection/connection'
 import type { Operation } from '../connection/inputs/operationInputs'
@@ -19,6 +20,10 @@ export type CallResult = {
   needsKey?: true
   /** The service may have done it, although nobody has said so. Of most calls to a web API, the status tells. */
   isInDoubt?: true
+  /** Why it failed, in a phrase for the user. Of a web API that has answered, the status tells. */
+  reason?: string
+  /** What the answer holds instead of data, although the status says that all is well. */
+  instead?: Trial['instead']
 }
 
 export const callLabel = ({ name }: Pick<Connection, 'name'>, { id }: Pick<Operation, 'id'>) =>

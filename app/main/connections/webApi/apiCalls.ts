@@ -12,9 +12,10 @@ import { type CallResult, notCalled } from '../forModels/callResult'
 import type { FileAccess } from './files/inputFile'
 import { withFiles } from './files/withFiles'
 import { httpResultText } from './httpResultText'
+import { insteadOfData } from './insteadOfData'
 import { buildApiRequest } from './request/buildApiRequest'
 import { previewRequest } from './request/previewRequest'
-import { sendHttp } from './sendHttp'
+import { type HttpOutcome, sendHttp } from './sendHttp'
 
 type ApiCall = {
   label: string
@@ -61,7 +62,9 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
 
     const outcome = await sendHttp(sent.request, { signal })
     const keys = keysOf(call)
-    const { status = null, ms } = outcome
+    const result = resultOf(label, outcome, keys)
+    const { status, reason } = result
+    const { ms } = outcome
     const bytes = outcome.ok ? outcome.bytes : 0
     const { files } = sent
     debug?.('connectors.call', {
@@ -75,20 +78,32 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
         files: files.length,
         fileBytes: files.reduce((sum, { size }) => sum + size, 0),
       }),
-      ...(!outcome.ok && { error: maskAnswer(outcome.error, keys).slice(0, 120) }),
+      ...(reason && { error: reason.slice(0, 120) }),
     })
     return {
-      ok: outcome.ok && isAccepted(outcome),
-      label,
-      status,
+      ...result,
       ms,
       bytes,
       stopped: !outcome.ok && outcome.stopped === true,
-      output: httpResultText(label, outcome, keys),
       ...(outcome.ok && outcome.isInDoubt && { isInDoubt: true }),
     }
   }
   return { callApi, previewApi }
+}
+
+/** What came of a request that was sent with these keys, for the model and for the user. */
+export const resultOf = (label: string, outcome: HttpOutcome, keys: string[]) => {
+  const { status = null } = outcome
+  const ok = outcome.ok && isAccepted(outcome)
+  const instead = ok ? insteadOfData(outcome.text) : null
+  return {
+    ok,
+    label,
+    status,
+    output: httpResultText(label, outcome, keys),
+    ...(!outcome.ok && { reason: maskAnswer(outcome.error, keys) }),
+    ...(instead && { instead }),
+  }
 }
 
 /** What the service is sent that is secret, and may repeat. */

@@ -1,8 +1,9 @@
 import { isWebAddress } from '../../../shared/address'
+import { takesKey } from '../../../shared/definitions'
 import { type DesktopAgent, IPC } from '../../../shared/ipc'
 import type { Trial } from '../../../shared/records/connections'
 import { asRefusal } from '../../mainProcess/refusals'
-import { trialText } from '../connectionWords'
+import { OPEN_ACCESS, trialText } from '../connectionWords'
 import { connectorError } from '../outcomeWords'
 import type { ApiCard } from './apiCard'
 import { apiDefFromCard } from './apiDefinition'
@@ -20,5 +21,5 @@ export const tryApi = async (card: ApiCard, invoke: DesktopAgent['invoke']) => {
     trial = await invoke(IPC.Connectors.TryDraft, request).catch(asRefusal)
     if (!trial.untried) break
   }
-  return trialText(trial, 'key and the address')
+  return trialText(trial, takesKey(card.draft.api_auth) ? 'key and the address' : OPEN_ACCESS)
 }

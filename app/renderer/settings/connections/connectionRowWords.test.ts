@@ -43,6 +43,11 @@ test.each<{ auth: string; trial: Trial; text: string }>([
     trial: { ok: false, operation, status: 403 },
     text: 'list_items answered 403 - check the sign-in.',
   },
+  {
+    auth: 'none',
+    trial: { ok: false, operation, status: 200, instead: 'a web page' },
+    text: 'list_items answered 200 with a web page - check the address, and whether it needs a key.',
+  },
   { auth: 'none', trial: { ok: false, error: 'Nothing to try.' }, text: 'Nothing to try.' },
   { auth: 'none', trial: { ok: false }, text: "It didn't work." },
 ])('a trial says $text', ({ auth, trial, text }) => {

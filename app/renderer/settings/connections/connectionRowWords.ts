@@ -1,7 +1,7 @@
 import { takesKey } from '../../../shared/definitions'
 import type { ConnectionRow, Trial } from '../../../shared/records/connections'
 import type { RefetchedTools } from '../../../shared/records/toolList'
-import { trialText } from '../../connectionSetup/connectionWords'
+import { OPEN_ACCESS, trialText } from '../../connectionSetup/connectionWords'
 import { counted } from '../../look/counted'
 
 /** Whether this user can use a connection now, and with what. */
@@ -30,9 +30,11 @@ const ADDRESS_LACKS_KEY =
 
 /** What became of "Try it" with a connection that is saved, and may still lack its key. */
 export const savedTrialText = (trial: Trial, connection: Pick<ConnectionRow, 'auth'>) =>
-  trial.needsKey
-    ? needsKeyText(connection)
-    : trialText(trial, isSignIn(connection) ? 'sign-in' : 'key')
+  trial.needsKey ? needsKeyText(connection) : trialText(trial, toCheck(connection))
+const toCheck = (connection: Pick<ConnectionRow, 'auth'>) => {
+  if (isSignIn(connection)) return 'sign-in'
+  return takesKey(connection.auth) ? 'key' : OPEN_ACCESS
+}
 
 /** What became of "Re-fetch tools". */
 export const refetchText = (answer: RefetchedTools, connection: Pick<ConnectionRow, 'auth'>) => {

@@ -2,19 +2,24 @@ import { textOf } from '../../../../shared/definitions'
 import { asRecord, isRecord } from '../../../../shared/isRecord'
 import { answerText, MAX_RESULT_CHARS } from '../../forModels/answerText'
 
-/** What a model is told of the result of a tool, which may hold anything at any place. */
+/** What a model is told of the result of a tool. */
 export const mcpResultText = (label: string, result: unknown, keys: string[] = []) => {
-  const { content, structuredContent, isError } = asRecord(result)
+  const lead =
+    asRecord(result).isError === true
+      ? `Error: ${label} reported a failure. Fix the inputs and call again, or do this step on screen.`
+      : `${label} answered.`
+  return answerText({ lead, text: resultWords(result), keys })
+}
+
+/** The words in the result of a tool, which may hold anything at any place. */
+export const resultWords = (result: unknown) => {
+  const { content, structuredContent } = asRecord(result)
   // No result shows more pieces than it may have characters.
   const pieces = Array.isArray(content) ? content.slice(0, 2 * MAX_RESULT_CHARS).map(pieceText) : []
   if (pieces.length === 0 && isRecord(structuredContent)) {
     pieces.push(JSON.stringify(structuredContent))
   }
-  const lead =
-    isError === true
-      ? `Error: ${label} reported a failure. Fix the inputs and call again, or do this step on screen.`
-      : `${label} answered.`
-  return answerText({ lead, text: pieces.join('\n'), keys })
+  return pieces.join('\n')
 }
 
 const pieceText = (item: unknown) => {

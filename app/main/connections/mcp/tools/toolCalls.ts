@@ -1,4 +1,7 @@
+import { shortSummary, textOf } from '../../../../shared/definitions'
+import { withoutHidden } from '../../../../shared/hiddenCharacters'
 import { asRecord } from '../../../../shared/isRecord'
+import { shortLine } from '../../../../shared/oneLine'
 import { maskAnswer } from '../../../platform/keysInTexts'
 import { mayBeDone } from '../../../platform/webRequest'
 import { type Debug, summarizeError } from '../../../state/debugLog'
@@ -10,7 +13,7 @@ import type { CallResult } from '../../forModels/callResult'
 import type { FurtherAccess } from '../furtherAccess'
 import { createMcpClient, type McpClient } from '../mcpClient/mcpClient'
 import type { ServerHeaders } from '../serverHeaders'
-import { mcpResultText } from './mcpResultText'
+import { mcpResultText, resultWords } from './mcpResultText'
 
 /** The sessions that one run has open, by the `ref` of their connections. Whoever made the map closes them. */
 export type McpSessions = Map<string, McpClient>
@@ -83,11 +86,23 @@ type Outcome = Omit<CallResult, 'label' | 'ms'> & {
   error?: string
 }
 
-const answered = (label: string, result: unknown, session: McpClient): Outcome => ({
-  ok: asRecord(result).isError !== true,
-  bytes: 0,
-  output: mcpResultText(label, result, session.sentKeys()),
-})
+const answered = (label: string, result: unknown, session: McpClient): Outcome => {
+  const keys = session.sentKeys()
+  const ok = asRecord(result).isError !== true
+  return {
+    ok,
+    bytes: 0,
+    output: mcpResultText(label, result, keys),
+    ...(!ok && { reason: reasonFor('the tool reported a failure', resultWords(result), keys) }),
+  }
+}
+
+const MAX_REASON_CHARS = 300
+/** Why a call failed, for the user, with what the server has said of it. */
+const reasonFor = (ownWords: string, said: string, keys: string[]) => {
+  const whole = maskAnswer(said ? `${ownWords}: ${said}` : ownWords, keys)
+  return shortSummary(shortLine(withoutHidden(whole), MAX_REASON_CHARS))
+}
 
 const failed = ({ label, conn }: ToolCall, thrown: unknown, session: McpClient): Outcome => {
   const { kind, signedOut, said, ownWords = summarizeError(thrown).message } = asRecord(thrown)
@@ -102,7 +117,7 @@ const failed = ({ label, conn }: ToolCall, thrown: unknown, session: McpClient):
   if (signedOut !== true) {
     const lead = notCompleted(label, why)
     const output = said ? answerText({ lead, text: String(said), keys }) : lead
-    return { ok: false, output, error, ...doubt }
+    return { ok: false, output, error, reason: reasonFor(why, textOf(said), keys), ...doubt }
   }
   const output = `Error: the sign-in to ${conn.name} has ended. Call it again and the user will be asked to sign in, or do this step on screen.`
   return { ok: false, needsKey: true, output, error }
