@@ -94,7 +94,11 @@ test.each([
   [withBody({}), 'Milk', '"Milk"'],
   [withBody({}, 'text/plain'), 'Milk', 'Milk'],
   [withBody({}, 'application/vnd.api+json'), 'Milk', '"Milk"'],
-  [withBody({}, 'application/x-www-form-urlencoded'), { a: 'b c', d: [1] }, 'a=b+c&d=%5B1%5D'],
+  [
+    withBody({}, 'application/x-www-form-urlencoded'),
+    { a: 'b c', d: [1], e: null },
+    'a=b+c&d=%5B1%5D',
+  ],
   [method, { method: 'drop', title: 'Milk' }, '{"method":"add","title":"Milk","version":2}'],
   [method, undefined, '{"method":"add","version":2}'],
 ])('with %j, %j is sent as %s', (definition, given, body) => {

@@ -14,6 +14,8 @@ export const encodeBody = (
   if (isRecord(content) && mediaType === 'multipart/form-data') return multipartBody(content)
   if (isRecord(content) && mediaType === 'application/x-www-form-urlencoded') {
     const fields = Object.entries(content).flatMap(([name, value]) => {
+      // A service would take it for the word "null".
+      if (value === null) return []
       const writing = asRecord(lookUp(encoding, name))
       const isSaid = 'style' in writing || 'explode' in writing
       return isSaid ? argumentPairs(name, value, writing) : [[name, valueText(value)]]
