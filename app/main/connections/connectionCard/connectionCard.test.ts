@@ -283,6 +283,18 @@ test('what was saved for a server is not used at another address', async () => {
   })
 })
 
+test('a server that took everybody when it was saved is signed in to once it asks for that', async () => {
+  const { url } = await startOpenServer()
+  const { save, fetchTools, getAccount } = await openCard()
+  const def = { ...notesDraft, mcp_server_url: url, mcp_server_auth: 'none' }
+  const { ref } = expectSaved(await save({ type: 'mcp', def }))
+  const list = { url, ref, auth: 'none', authParam: null, key: null, signInId: null }
+  expect(await fetchTools(await getAccount(), { ...list, previous: null })).toMatchObject({
+    kind: 'auth',
+    signIn: true,
+  })
+})
+
 test('a sign-in of a card serves the server and the account that it was made for', async () => {
   const { url } = await startOpenServer()
   const { signIn, save, fetchTools, getAccount, showMainWindow } = await openCard()

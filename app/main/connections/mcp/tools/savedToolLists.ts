@@ -52,7 +52,7 @@ export const createSavedToolLists = ({
 
   /**
    * The user may have changed the address on the card to `url`. Another server gets nothing that was saved. The same one
-   * gets the saved key in the way that they have chosen there.
+   * gets the saved key in the way that they have chosen there. Whoever is sent nothing may ask for a sign-in by now.
    */
   const fetchToolsFor = async ({
     previous,
@@ -64,9 +64,10 @@ export const createSavedToolLists = ({
     const server = await findServer(wanted)
     if (!server) return { ok: false, error: 'That MCP server is no longer available.' }
     const isElsewhere = url !== undefined && url !== server.url
-    return isElsewhere
-      ? toolLists.fetchMcpTools({ url, auth: 'none', authParam: null, key: null, previous })
-      : listTools(wanted.owner, takesKey(auth) ? { ...server, auth, authParam } : server, previous)
+    const asked = takesKey(auth) ? { ...server, auth, authParam } : server
+    if (!isElsewhere && needsKey(asked)) return listTools(wanted.owner, asked, previous)
+    const open = { auth: 'none', authParam: null, key: null }
+    return toolLists.fetchMcpTools({ url: url ?? server.url, ...open, previous })
   }
 
   /** Reads the tools of a project's server, with those that are switched off: they must not come back as new ones. */
