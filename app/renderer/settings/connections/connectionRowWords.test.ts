@@ -54,13 +54,21 @@ test.each<{ auth: string; trial: Trial; text: string }>([
   expect(savedTrialText(trial, { auth })).toBe(text)
 })
 
-test.each<{ answer: RefetchedTools; text: string | RegExp }>([
+const refused = {
+  ok: false,
+  needsKey: true,
+  error: 'the server refused the key (HTTP 401)',
+} as const
+test.each<{ answer: RefetchedTools; auth?: string; hasKey?: boolean; text: string }>([
   {
     answer: { ok: true, tools: 1 },
     text: 'Fetched 1 tool. Velmo uses the new list once the AI review approves it.',
   },
   { answer: { ok: false, needsKey: true, error: '' }, text: 'Sign in first.' },
+  { answer: refused, auth: 'bearer', hasKey: false, text: 'Add the key first.' },
+  { answer: refused, auth: 'bearer', text: `Couldn't fetch the tools: ${refused.error}` },
+  { answer: refused, auth: 'none', text: `Couldn't fetch the tools: ${refused.error}` },
   { answer: { ok: false, error: 'no answer' }, text: "Couldn't fetch the tools: no answer" },
-])('fetching the tools says $text', ({ answer, text }) => {
-  expect(refetchText(answer, { auth: 'oauth' })).toBe(text)
+])('fetching the tools says $text', ({ answer, auth = 'oauth', hasKey = true, text }) => {
+  expect(refetchText(answer, { auth, hasKey })).toBe(text)
 })

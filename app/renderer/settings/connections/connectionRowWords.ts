@@ -37,11 +37,16 @@ const toCheck = (connection: Pick<ConnectionRow, 'auth'>) => {
 }
 
 /** What became of "Re-fetch tools". */
-export const refetchText = (answer: RefetchedTools, connection: Pick<ConnectionRow, 'auth'>) => {
+export const refetchText = (
+  answer: RefetchedTools,
+  connection: Pick<ConnectionRow, 'auth' | 'hasKey'>,
+) => {
   if (answer.ok) {
     return `Fetched ${counted(answer.tools, 'tool')}. Velmo uses the new list once the AI review approves it.`
   }
-  return answer.needsKey
+  // A server also says so when it refuses the key that it was sent.
+  const isMissing = answer.needsKey && (isSignIn(connection) || !connection.hasKey)
+  return isMissing
     ? needsKeyText(connection)
     : `Couldn't fetch the tools: ${answer.error || 'unknown error'}`
 }
