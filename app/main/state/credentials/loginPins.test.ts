@@ -8,6 +8,8 @@ test.each([
   { pin: signIn, where: { app: 'google chrome', title: ' Sign in to   GitHub' }, allowed: true },
   { pin: signIn, where: { ...signIn, title: 'Sign in to GitHab' }, allowed: false },
   { pin: signIn, where: { ...signIn, title: 'Sign in to GitHub - updated' }, allowed: false },
+  { pin: signIn, where: { ...signIn, title: '(2) Sign in to GitHub' }, allowed: true },
+  { pin: { ...signIn, title: '(2)' }, where: { ...signIn, title: '' }, allowed: false },
   { pin: signIn, where: { ...signIn, app: 'Safari' }, allowed: false },
   { pin: signIn, where: { ...signIn, title: '' }, allowed: false },
   { pin: wholeApp, where: { app: 'chrome', title: 'Anything' }, allowed: true },

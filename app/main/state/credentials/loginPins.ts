@@ -1,3 +1,4 @@
+import { documentIn } from '../../../shared/documentIn'
 import type { Credential, Pin } from '../../../shared/records/credential'
 import { normalizeName, sameName } from '../../../shared/sameName'
 
@@ -11,7 +12,9 @@ export const normalizePin = (where?: Destination | null): Pin | null => {
 }
 
 export const samePin = (one: Pin, other: Pin) =>
-  sameName(one.app, other.app) && sameName(one.title, other.title)
+  sameName(one.app, other.app) && sameName(pageIn(one), pageIn(other))
+/** A page that counts in its title would be asked about time and again. Only an empty title stands for all windows. */
+const pageIn = ({ title }: Pin) => documentIn(title) || title
 
 /** Whether the user allowed a login to be typed into this window. */
 export const pinMatches = (
