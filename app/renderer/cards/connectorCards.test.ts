@@ -76,19 +76,34 @@ test('a Stop while the browser signs in ends the run', async () => {
   expect([state.card.value, state.giveUp.value]).toEqual([null, null])
 })
 
-test('a run goes on with the key that its user has added in the settings', async () => {
+/** A run that asks for a key. */
+const startKey = (connections: ConnectionsView | null) => {
   const { state, promptConnectorApproval, pick } = startCards(async () => {
     throw new Error('There is nothing to save.')
   })
-  const missing = { kind: 'key', auth: 'bearer', connectorName: 'Todo', ref: 'papi_1', hosts: [] }
+  state.connections.value = connections
+  const missing = { kind: 'key', auth: 'bearer', connectorName: 'Notes', ref: 'pmcp_1', hosts: [] }
   const answered = promptConnectorApproval(missing as object as ConnectorApproval)
+  return { state, answered, pick }
+}
+
+test('a run goes on with the key that its user has added in the settings', async () => {
+  const { state, answered, pick } = startKey(null)
   const first = state.card.value
   await pick('Save key and continue')
   await waitUntil('the card asks again', () => state.card.value && state.card.value !== first)
-  const connections = [{ ref: 'papi_1', hasKey: true }]
-  state.connections.value = { connections } as ConnectionsView
+  state.connections.value = listed(true)
   await pick('Save key and continue')
   expect(await answered).toBe('key')
+})
+
+test('a run that asks for another key than the saved one does not go on without it', async () => {
+  const { state, answered, pick } = startKey(listed(true))
+  const first = state.card.value
+  await pick('Save key and continue')
+  await waitUntil('the card asks again', () => state.card.value && state.card.value !== first)
+  await pick('Do it on screen')
+  expect(await answered).toBe('screen')
 })
 
 test('a run goes on once its user has signed in in the settings', async () => {

@@ -31,6 +31,8 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
   const promptConnectorKey = async (approval: ConnectorApproval): Answered => {
     const { connectorName, ref, authHelp, hosts } = approval
     const typed = signal({ key: '', error: '' })
+    // The run may ask although a key is listed, since that is not for all hosts of the connection.
+    const wasListed = isKeySaved(ref)
     const question = {
       title: `Add your ${connectorName} key`,
       description: `Velmo needs your key to use ${connectorName}.`,
@@ -48,7 +50,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
       const { picked } = await promptDecision<Picked>({ ...question, options })
       if (picked !== 'key') return picked || null
       const key = typed.value.key.trim()
-      if (!key && isKeySaved(ref)) return picked
+      if (!key && !wasListed && isKeySaved(ref)) return picked
       const error = key
         ? await whileSaving(question, saveKey({ ref, hosts, key }), END_RUN)
         : 'Paste the key first.'

@@ -47,12 +47,11 @@ export const createConnectionLists = ({ file, keys, platform }: Dependencies) =>
 
   /** All connections that the user has, as the settings show them. */
   const listAll = async ({ owner, cache }: AccountScope) => {
-    const toRow = async <Listed extends ListedConnection>(connection: Listed, group: string) => ({
-      ...connection,
-      group,
-      hosts: connectionHosts(connection),
-      hasKey: await keys.hasKey(owner, connection),
-    })
+    const toRow = async <Listed extends ListedConnection>(connection: Listed, group: string) => {
+      const hosts = connectionHosts(connection)
+      const hasKey = await keys.hasKey(owner, connection, hosts[0])
+      return { ...connection, group, hosts, hasKey }
+    }
     const own = (await listOwn(owner)).map(async (connection) => ({
       ...(await toRow(connection, 'Just me')),
       canTry: canTry(connection),

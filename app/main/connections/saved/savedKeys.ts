@@ -10,10 +10,16 @@ export type SavedKeys = ReturnType<typeof createSavedKeys>
 
 /** The users' keys for connections. They lie in the vault, which gives them out for the connection's hosts only. */
 export const createSavedKeys = ({ credentials }: Dependencies) => ({
-  /** Whether a connection can be called: it needs no key, or the user has saved one or signed in. */
-  hasKey: async (owner: string, connection: Keyed) =>
-    !needsKey(connection) ||
-    (await credentials.apiKeyFor(owner, connection.ref))?.kind === kindFor(connection),
+  /**
+   * Whether a connection can be called: it needs no key, or the user has saved one or signed in. With a `host`, that has
+   * to be for this host: the author of a connection may have moved it since.
+   */
+  hasKey: async (owner: string, connection: Keyed, host?: string) => {
+    if (!needsKey(connection)) return true
+    const key = await credentials.apiKeyFor(owner, connection.ref)
+    if (key?.kind !== kindFor(connection)) return false
+    return !host || key.connector?.hosts.includes(host) === true
+  },
 
   /**
    * The key for an address, or what a sign-in has left. Null where it was not saved for that host, or only for an

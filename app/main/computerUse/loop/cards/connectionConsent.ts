@@ -1,5 +1,6 @@
 import { LOOKS } from '../../../../shared/documentedOperations'
 import type { ConnectorApproval } from '../../../../shared/records/runStage'
+import { opHost } from '../../../connections/connection/address'
 import type { Connection } from '../../../connections/connection/connection'
 import { carriesFile } from '../../../connections/connection/inputs/fileFields'
 import { hidesDeed, isMutation } from '../../../connections/connection/inputs/hiddenDeed'
@@ -22,7 +23,7 @@ export const connectorGate = async (
 ): Promise<Missing | null> => {
   const { connectors } = user
   if (!connectors) return null
-  if (!(await connectors.hasKey(owner, conn))) return { kind: 'key' }
+  if (!(await connectors.hasKey(owner, conn, opHost(conn, op)))) return { kind: 'key' }
   if (settingsState.autonomousMode) return null
   const hash = opHash(conn, op)
   if (carriesFile(op, args)) return { kind: 'write', hash, onlyOnce: 'sendsFile' }
