@@ -14,31 +14,34 @@ const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
   const own = ops.map((op) => op.baseUrl ?? '')
   return [...new Set([baseUrl, ...own])].filter(hostOf)
 }
-/** The hosts of what is called. No call is made of an operation without a tick. */
-const hostsOf = (baseUrl: string, ops: ApiOperation[]) => {
-  const addresses = addressesOf(
+/** The addresses of what is called. No call is made of an operation without a tick. */
+const calledAddresses = (baseUrl: string, ops: ApiOperation[]) =>
+  addressesOf(
     baseUrl,
     ops.filter(({ enabled }) => enabled),
   )
-  return [...new Set(addresses.map(hostOf))]
-}
 const operationsOf = ({ parts }: ApiCard) => parts.flatMap(({ ops }) => ops)
 
 /** The address of the API, and those that operations have of their own, whether they are ticked yet or not. */
 export const knownAddresses = (card: ApiCard) => addressesOf(card.baseUrl, operationsOf(card))
 
 /** The hosts that the key is sent to. */
-export const apiCardHosts = (card: ApiCard) => hostsOf(card.baseUrl, operationsOf(card))
+export const apiCardHosts = (card: ApiCard) => [
+  ...new Set(calledAddresses(card.baseUrl, operationsOf(card)).map(hostOf)),
+]
 
 /**
  * Whether the user has to give a key before the API can be called. The members of a project each add their own later,
- * and a saved key goes only to the hosts that it was saved for.
+ * and a saved key goes only to the hosts that it was saved for, and not without encryption if it was saved for that.
  */
 export const lacksKey = (card: ApiCard) => {
   const { draft, target, existing } = card
   if (!takesKey(draft.api_auth) || typedApiKey(card) || target !== 'personal') return false
   if (!existing || !takesKey(existing.def.api_auth)) return true
   const { api_base_url, api_spec } = existing.def
-  const known = hostsOf(api_base_url, apiCardOps(api_spec, existing.def))
-  return apiCardHosts(card).some((host) => !known.includes(host))
+  const known = calledAddresses(api_base_url, apiCardOps(api_spec, existing.def)).map(originOf)
+  return calledAddresses(card.baseUrl, operationsOf(card))
+    .map(originOf)
+    .some((origin) => !known.includes(origin) && !known.includes(origin.replace('https:', 'http:')))
 }
+const originOf = (address: string) => new URL(address).origin

@@ -130,6 +130,19 @@ test.each([
     lacks: true,
   },
   {
+    what: 'one that is no longer called with encryption',
+    card: cardFor({ api_base_url: 'http://todo.example' }, { ref: 'papi_1', def: todoDraft }),
+    lacks: true,
+  },
+  {
+    what: 'one that is called with encryption by now',
+    card: cardFor(
+      {},
+      { ref: 'papi_1', def: { ...todoDraft, api_base_url: 'http://todo.example' } },
+    ),
+    lacks: false,
+  },
+  {
     what: 'one whose operations have moved',
     card: cardFor(
       { api_spec: specOf({ ...READS, ...at('new.example') }) },
