@@ -65,7 +65,8 @@ export const createTrials = ({ call, keys, debug }: Dependencies) => {
 /** What a trial says of its call. The user wants to see data, and not only that somebody has answered. */
 const trialOf = ({ ok, status = null, output, instead, reason }: CallResult) => ({
   ok: ok && !instead,
-  status,
+  // That of a redirect to elsewhere says less than the reason, which names the place.
+  status: reason ? null : status,
   output,
   ...(instead && { instead }),
   ...(reason && { error: `It didn't work: ${reason}.` }),

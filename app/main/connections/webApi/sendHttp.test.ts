@@ -64,6 +64,15 @@ test('a redirect to another host gets neither the key nor anything else', async 
   expect(elsewhere).not.toHaveBeenCalled()
 })
 
+test('a redirect to the same host with encryption is told as that', async () => {
+  const url = await serve(({ headers }, response) =>
+    response.writeHead(301, { location: `https://${headers.host}/` }).end(),
+  )
+  expect(await sendHttp(request(url))).toMatchObject({
+    error: `the service redirected to another address (${url.replace('http', 'https')}), which is not followed`,
+  })
+})
+
 test.each([
   ['/', 4, { error: 'too many redirects' }],
   ['http://', 1, { status: 302, error: 'the service redirected to no valid address' }],

@@ -64,8 +64,11 @@ const follow = async (
   const refused = (error: string) => ({ ok: false as const, status, error })
   const next = parseAddress(location, url)
   if (!next) return refused('the service redirected to no valid address')
-  if (next.origin !== new URL(url).origin) {
-    return refused(`the service redirected to another host (${next.host}), which is not followed`)
+  const { origin, host } = new URL(url)
+  if (next.origin !== origin) {
+    // Many services send whoever asks without encryption to the same host with it.
+    const place = next.host === host ? `address (${next.origin})` : `host (${next.host})`
+    return refused(`the service redirected to another ${place}, which is not followed`)
   }
   if (redirectsLeft === 0) return { ok: false, error: 'too many redirects' }
   const isRead = showsOutcome(status, new URL(url), next)
