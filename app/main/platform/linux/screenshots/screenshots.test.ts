@@ -134,3 +134,22 @@ test('under KDE a capture shows black for title bars beneath the window left out
   expect(areaOf(BLUE, image)).toEqual({ x: 600, y: 520, width: 100, height: 60 })
   leaveOut()
 })
+
+test('a capture shows no edges that only take the mouse beneath the window left out', async () => {
+  await restartDisplay()
+  const { X, isMapped } = await connectToXServer()
+  const inner = X.AllocID()
+  await openWindow(BLUE, { x: 500, y: 400, width: 300, height: 200 })
+  await openWindow(RED, { x: 600, y: 500, width: 100, height: 80 }, (frame) => {
+    X.CreateWindow(inner, frame, 10, 30, 80, 40)
+    X.ChangeWindowAttributes(inner, { backgroundPixel: RED })
+    X.MapWindow(inner)
+  })
+  await isMapped(inner)
+  const extents = ['-f', '_NET_FRAME_EXTENTS', '32c', '-set', '_NET_FRAME_EXTENTS', '0, 0, 20, 0']
+  await ask('xprop', '-id', String(inner), ...extents)
+  await openWindow(0xffffff, { x: 590, y: 490, width: 120, height: 100 }, leaveOut)
+  const image = await capture('screen')
+  expect(areaOf(RED, image)).toEqual({ x: 610, y: 510, width: 80, height: 60 })
+  leaveOut()
+})
