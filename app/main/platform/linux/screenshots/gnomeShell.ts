@@ -1,4 +1,6 @@
 import koffi from 'koffi'
+import type { Rectangle } from '../../desktop'
+import { overlap } from '../overlap'
 import { readChildren } from '../xlib/children'
 import { readGeometry } from '../xlib/geometry'
 import { perXDisplay, type XDisplay } from '../xlib/xDisplay'
@@ -10,8 +12,10 @@ const destroyImage = xlib.func('int XDestroyImage(void*)')
 const ALL_PLANES = 0xffffffff
 const WHOLE_PIXELS = 2
 
-/** The upper corners of our small window have one colour up to here. */
+/** The small window has nothing that moves so near to its edges, but for lines that end there. */
 const INSET_PX = 4
+/** More than such lines take, and less than any menu. */
+const LEAST_COVERED_PX = 16
 
 /**
  * The window above which all others can be seen: GNOME only puts minimized ones, and those of other workspaces, below it.
@@ -23,20 +27,40 @@ export const getGuard = perXDisplay((xDisplay) => {
   return windows.find((id) => nameOf(id).endsWith(' guard window')) ?? 0
 })
 
-/** GNOME draws its menus and its overview above all windows, and not into one. */
+/** GNOME draws its menus and its overview above all windows, and not into one. Answers whether an edge lies below them. */
 export const isBehindShell = (xDisplay: XDisplay, id: number) => {
   const { display, root } = xDisplay
-  const { x, y, width } = readGeometry(xDisplay, id) ?? { x: 0, y: 0, width: 0 }
-  const pixelAt = (drawable: number, x: number, y: number) => {
-    const image: unknown = getImage(display, drawable, x, y, 1, 1, ALL_PLANES, WHOLE_PIXELS)
-    // The window may lie partly beyond the screen.
-    if (!image) return undefined
-    const pixel = Number(getPixel(image, 0, 0))
+  const [window, screen] = [readGeometry(xDisplay, id), readGeometry(xDisplay, root)]
+  if (!window || !screen) return false
+
+  const readPixels = (drawable: number, { x, y, width, height }: Rectangle) => {
+    const area = [x, y, width, height, ALL_PLANES, WHOLE_PIXELS]
+    const image: unknown = getImage(display, drawable, ...area)
+    if (!image) return []
+    const pixels = Array.from({ length: width * height }, (_, at) =>
+      Number(getPixel(image, at % width, Math.floor(at / width))),
+    )
     destroyImage(image)
-    return pixel
+    return pixels
   }
-  return [INSET_PX, width - INSET_PX].some((inset) => {
-    const seen = pixelAt(root, x + inset, y + INSET_PX)
-    return seen !== undefined && seen !== pixelAt(id, inset, INSET_PX)
-  })
+  const countCovered = (edge: Rectangle) => {
+    // The window may lie partly beyond the screen.
+    const part = overlap(edge, screen)
+    if (!part.width || !part.height) return 0
+    const seen = readPixels(root, part)
+    const own = readPixels(id, { ...part, x: part.x - window.x, y: part.y - window.y })
+    return own.filter((pixel, at) => pixel !== seen[at]).length
+  }
+  return edgesWithin(window).some((edge) => countCovered(edge) >= LEAST_COVERED_PX)
+}
+
+const edgesWithin = (window: Rectangle): Rectangle[] => {
+  const [x, y] = [window.x + INSET_PX, window.y + INSET_PX]
+  const [width, height] = [window.width - 2 * INSET_PX, window.height - 2 * INSET_PX]
+  return [
+    { x, y, width, height: 1 },
+    { x, y: y + height - 1, width, height: 1 },
+    { x, y, width: 1, height },
+    { x: x + width - 1, y, width: 1, height },
+  ]
 }

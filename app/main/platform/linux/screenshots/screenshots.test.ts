@@ -110,8 +110,8 @@ test('under GNOME a capture shows no minimized windows, and the menus that lie a
   await openWindow(PINK, { x: 500, y: 500, width: 80, height: 60 }, leaveOut)
   expect(await screenshots.capture('screen')).toEqual(before)
   // These are no windows, so what is left of ours has to be seen with them.
-  await openWindow(BLACK, { x: 490, y: 490, width: 100, height: 30 })
-  expect(areaOf(PINK, await capture('screen'))).toMatchObject({ y: 520, height: 40 })
+  await openWindow(BLACK, { x: 490, y: 530, width: 100, height: 50 })
+  expect(areaOf(PINK, await capture('screen'))).toMatchObject({ y: 500, height: 30 })
   leaveOut()
 })
 
