@@ -58,9 +58,10 @@ export const lendPixels = <Seen>(
     const window = readLook(xDisplay, leftOut)
     const covered = window && overlap(area, window)
     if (!covered?.width || !covered.height) return look(root, area)
-    const guard = getGuard()
-    if (guard && isBehindShell(xDisplay, leftOut)) return look(root, area)
     const windows = readChildren(xDisplay, root)
+    const guard = getGuard()
+    const above = windows.slice(windows.indexOf(leftOut) + 1)
+    if (guard && isBehindShell(xDisplay, leftOut, above)) return look(root, area)
     const others = windows.slice(windows.indexOf(guard) + 1).filter((id) => id !== leftOut)
     const drawing = drawFrom(xDisplay, others, area, covered)
     try {

@@ -13,6 +13,7 @@ const { leaveOut } = await import('./leftOut')
 const RED = 0xff0102
 const BLUE = 0x0304ff
 const WITHOUT_PIXELS = 2
+const WITH_WINDOWS = 1
 
 /** A window without a frame, in one colour. */
 const openWindow = async (
@@ -110,8 +111,14 @@ test('under GNOME a capture shows no minimized windows, and the menus that lie a
   await openWindow(PINK, { x: 500, y: 500, width: 80, height: 60 }, leaveOut)
   expect(await screenshots.capture('screen')).toEqual(before)
   // These are no windows, so what is left of ours has to be seen with them.
-  await openWindow(BLACK, { x: 490, y: 530, width: 100, height: 50 })
+  const brush = X.AllocID()
+  X.CreateGC(brush, root, { foreground: BLACK, subwindowMode: WITH_WINDOWS })
+  X.PolyFillRectangle(root, brush, [490, 530, 100, 50])
+  await isMapped(guard)
   expect(areaOf(PINK, await capture('screen'))).toMatchObject({ y: 500, height: 30 })
+  // The menus of other programs are.
+  await openWindow(BLACK, { x: 490, y: 530, width: 100, height: 50 })
+  expect(areaOf(PINK, await capture('screen'))).toBeNull()
   leaveOut()
 })
 

@@ -86,6 +86,8 @@ declare module 'x11' {
       window: number,
       values: { eventMask?: number; overrideRedirect?: boolean; backgroundPixel?: number },
     ): void
+    CreateGC(id: number, drawable: number, values: { foreground: number; subwindowMode: 1 }): void
+    PolyFillRectangle(drawable: number, gc: number, places: number[]): void
     GetWindowAttributes(window: number, callback: Callback<{ mapState: number }>): void
     GetGeometry(window: number, callback: Callback<Rectangle>): void
     TranslateCoordinates(
