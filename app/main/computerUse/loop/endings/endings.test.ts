@@ -228,6 +228,27 @@ test.each(
   },
 )
 
+const END = 'The calculator is open and shows 42.'
+const tell = { calls: [{ name: 'tellUser', args: { text: END } }] }
+test.each([
+  {
+    before: 'a closing message',
+    answers: [
+      { text: 'It is open now and shows 42, so I mark the last step.', ...markStep(1) },
+      END,
+    ],
+  },
+  {
+    before: 'a message of its own',
+    answers: [{ text: 'I tell the user now.', ...tell }, markStep(1), ''],
+  },
+])('nobody reads what a model says to itself before $before', async ({ answers }) => {
+  const run = await startRun([click, ...answers], { settings: { provider: 'anthropic' } })
+  await run.drive()
+  expect(run.chat.read().messages[0]?.text).toBe(END)
+  expect(run.chat.read().messages.filter(({ text }) => /I (mark|tell)/.test(text))).toEqual([])
+})
+
 test.each([
   { since: 'marking steps', answers: [click, ANSWER, markStep(2), ANSWER], times: 1 },
   { since: 'more work', answers: [click, ANSWER, click, markStep(2), ANSWER], times: 2 },

@@ -5,6 +5,12 @@ import { argumentsOf, textArgument } from '../../tools/toolCall'
 /** Calls that only note or tell something. Whatever else a model calls, it is still at work. */
 const NOTING = ['markStepDone', 'tellUser', 'rememberFact']
 
+/**
+ * A last word as short as "All steps are complete.", or half as long as what was said before, may leave the answer out.
+ * Others say themselves how it went.
+ */
+const MERE_END_CHARS = 30
+
 type Reply = Pick<
   NormalizedResponse,
   'message' | 'besideCalls' | 'computerCall' | 'functionCalls' | 'done' | 'isUnfinished'
@@ -31,9 +37,11 @@ export const createFinalWords = () => {
     }
     const told = functionCalls.map((call) => textArgument(argumentsOf(call).text))
     said.push(...[message || besideCalls, ...told].filter(Boolean))
-    // A last word that is shorter leaves something out.
-    const leftOut = done && unread.length > message.length ? unread : ''
-    unread = done || message ? '' : besideCalls || unread
+    const isTerse = message.length <= Math.max(MERE_END_CHARS, unread.length / 2)
+    const leftOut = done && isTerse ? unread : ''
+    // Beside a message to the user, models only say that they will send it.
+    const answer = told.some(Boolean) ? '' : besideCalls
+    unread = done || message ? '' : answer || unread
     return joinGiven([leftOut, message])
   }
   return {
