@@ -68,14 +68,16 @@ test.each([
 })
 
 test.each([
-  { pristine: true, text: '', open: 'new' },
-  { pristine: true, text: 'Buy a teapot', open: 'old' },
-  { pristine: false, text: '', open: 'old' },
+  { pristine: true, text: '', isSent: false, open: 'new' },
+  { pristine: true, text: 'Buy a teapot', isSent: false, open: 'old' },
+  { pristine: true, text: '', isSent: true, open: 'old' },
+  { pristine: false, text: '', isSent: false, open: 'old' },
 ])('a new project is for the open chat only while nobody has used it: %j', async (row) => {
   const page = startChats([{ id: 'old', pristine: row.pristine }])
   await page.chats.refreshConversations()
   await page.open('old')
   page.write(row.text)
+  page.state.busy.value = row.isSent
   const renewed = page.chats.renewUnusedChat()
   if (row.open === 'new') (await waitUntil('it is asked for', () => page.answers.new))(true)
   await renewed
