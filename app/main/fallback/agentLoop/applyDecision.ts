@@ -80,6 +80,9 @@ const markStepDone = async (
   debug('agent.stepDone', { step: plan.currentIndex, of: plan.steps.length })
   await chat.savePlan(plan)
   await chat.note(`Step ${plan.currentIndex} done${seen && `: ${seen}`}.`)
+  // The answer to a question may stand in the last mark alone, where its user does not look.
+  const isAnswer = plan.currentIndex === plan.steps.length && !plan.hasActed
+  if (seen && isAnswer) await chat.say(seen)
   return {}
 }
 

@@ -26,9 +26,7 @@ const endAsDone = async ({ chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>, p
   plan.status = 'done'
   settleLines(plan)
   await chat.savePlan(plan)
-  // The answer to a question stands in the last mark, where its user does not look.
-  const answer = !plan.hasActed && seenIn(plan).at(-1)
-  await chat.say(joinGiven([`Done: ${plan.goal}`, answer]))
+  await chat.say(`Done: ${plan.goal}`)
   await chat.note('Plan complete.')
   await rememberEnd(chat, plan, 'done')
   return { ok: true, kind: 'done' } as const
