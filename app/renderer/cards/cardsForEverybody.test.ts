@@ -130,6 +130,15 @@ test.each([
   },
 )
 
+test('a letter that its user is asked about keeps its lines', async () => {
+  const answer = await begin('Write to Ann')
+  const userActionRequest = { action: 'May I send this?\n\nDear Ann\nSee you soon.\nBob' }
+  answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
+  await card.getByText('Dear Ann').waitFor()
+  expect(await card.innerText()).toContain(userActionRequest.action)
+  await decline()
+})
+
 test('a long text in the message field leaves a question its answers, in the smallest window', async () => {
   const answer = await begin('Send it')
   const userActionRequest = { action: 'To whom?', choices: ['Ann', 'Bob', 'Eve', 'Lena'] }

@@ -2,7 +2,6 @@ import { html } from 'lit-html'
 import { showHidden } from '../../shared/hiddenCharacters'
 import type { HeldAction } from '../../shared/records/agentStep'
 import { normalizeName } from '../../shared/sameName'
-import { textList } from '../look/textList'
 import { withQuote } from '../look/withQuote'
 import { describeAction } from './describeAction'
 import { mainOption, type Question } from './question'
@@ -51,7 +50,7 @@ export const yourTurnQuestion = (
   choices: string[] = [],
 ): Question<boolean | Choice> => {
   const asked = action.trim() || 'take over for a moment'
-  const sentence = textList([ENDS_SENTENCE.test(asked) ? asked : `${asked}.`])
+  const sentence = html`<bdi class="asked">${ENDS_SENTENCE.test(asked) ? asked : `${asked}.`}</bdi>`
   const answers = choices.map((choice, at) =>
     at === 0 ? mainOption(choice, { choice }) : { value: { choice }, label: choice },
   )
