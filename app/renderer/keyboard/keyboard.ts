@@ -9,7 +9,15 @@ import { GONE_MS, isCovered, isFree, isTextField } from './whoHasIt'
 type Dependencies = {
   state: Pick<
     PageState,
-    'busy' | 'planning' | 'card' | 'renaming' | 'draft' | 'openChatId' | 'railView' | 'error'
+    | 'busy'
+    | 'planning'
+    | 'card'
+    | 'renaming'
+    | 'draft'
+    | 'opening'
+    | 'openChatId'
+    | 'railView'
+    | 'error'
   >
 }
 
@@ -58,8 +66,9 @@ export const createKeyboard = ({ state }: Dependencies) => {
     if (hasAnswer) giveIf(() => !isInOtherField())
   })
   effect(() => {
-    const isChatShown = state.openChatId.value && state.railView.value === 'chats'
-    if (isChatShown) giveIf(() => !isInOtherField())
+    // What is written from the choice of a chat on is for that one, which may take a while to open.
+    const isChatThere = state.openChatId.value || state.opening.value?.choice
+    if (isChatThere && state.railView.value === 'chats') giveIf(() => !isInOtherField())
   })
   // Events of menus and dialogs do not bubble, and are caught on their way down.
   const onClose = () => {
