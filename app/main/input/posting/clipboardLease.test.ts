@@ -11,7 +11,7 @@ const SLOWEST_PAGE_MS = 1300
 
 /** Hands on a system that tells when a program has read the clipboard. */
 const setUpToldHands = ({ pageMs = SLOW_PAGE_MS } = {}) => {
-  const hands = rememberingHands()
+  const hands = rememberingHands({ pageMs })
   const { clock, clipboard } = hands
   const nextRead = () => new Promise<void>((resolve) => clock.setTimer(resolve, pageMs))
   Object.assign(clipboard, { nextRead })
@@ -64,11 +64,17 @@ test('a key that follows a text waits until a program that asks late has the tex
   expect(posted).toEqual(['keyTap v control', 'read', 'keyTap enter'])
 })
 
-test('a program that hangs gets the text, and not what the user had copied', async () => {
-  const { run, clock, clipboard, finish } = setUpToldHands({ pageMs: 6000 })
+test('a program that hangs has each text before the next one or a key can come', async () => {
+  const { run, readByPage } = setUpToldHands({ pageMs: 4000 })
+  await run({ type: 'typeText', text: 'one' }, { type: 'typeText', text: 'two' })
+  expect(readByPage).toEqual(['one', 'two'])
+})
+
+test('a program that hangs for long gets the text, and not what the user had copied', async () => {
+  const { run, clock, clipboard, finish } = setUpToldHands({ pageMs: 8000 })
   await run({ type: 'typeText', text: 'one' })
   const after = (ms: number) => finish(new Promise<void>((resolve) => clock.setTimer(resolve, ms)))
-  await after(4000)
+  await after(2000)
   expect(clipboard.text).toBe('one')
   await after(2000)
   expect(clipboard.text).toBe(USERS_TEXT)

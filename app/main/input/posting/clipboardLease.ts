@@ -11,8 +11,11 @@ const USUAL_READ_MS = 500
  * it would paste that.
  */
 const LATEST_READ_MS = 1500
-/** A program that hangs asks for the text when it goes on, and is waited for while nobody else misses the clipboard. */
-const LONGEST_HANG_MS = 10_000
+/**
+ * A program that hangs asks for the text when it goes on. It would paste whatever is there by then, and some would put
+ * it behind the next key. What takes no text at all is waited for in vain.
+ */
+const LONGEST_HANG_MS = 5000
 /** By then the next key comes after the text, and a dialog has looked up the file that it names. */
 const INSERTED_MS = 200
 
@@ -89,8 +92,10 @@ export const createClipboardLease = ({
       await postPasteChord(platform)
       if (nextRead) {
         const untilInserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
+        // A secret does not wait for a program that hangs.
+        const latest = wait(assertTarget ? LATEST_READ_MS : LONGEST_HANG_MS)
         // The text stays pasted when the turn ends meanwhile.
-        const isRead = await Promise.race([untilInserted, wait(LATEST_READ_MS)]).catch(() => {})
+        const isRead = await Promise.race([untilInserted, latest]).catch(() => {})
         // If the text stayed, a menu could paste it elsewhere later.
         if (isRead && assertTarget) return await giveBack()
       }
@@ -98,7 +103,6 @@ export const createClipboardLease = ({
       await tryGivingBack()
       throw error
     }
-    // A secret does not wait for a program that hangs.
     giveBackLater(extended, assertTarget ? undefined : nextRead)
   }
   /** Leaves the pasted text on the clipboard for as long as the program in front may take to read it. */
