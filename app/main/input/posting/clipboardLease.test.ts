@@ -91,6 +91,15 @@ test('whoever takes over has their clipboard again as soon as the last text has 
   expect(clock.now()).toBeLessThan(1300)
 })
 
+test.each([
+  { platform: 'linux', typed: 'one\ntwo' },
+  { platform: 'win32', typed: 'one\r\ntwo' },
+])('a text with the line ends of Windows is typed on $platform with its own', async (row) => {
+  const { run, clipboard } = rememberingHands(row)
+  await run({ type: 'typeText', text: 'one\r\ntwo' })
+  expect(clipboard.text).toBe(row.typed)
+})
+
 test('a text whose line ends have changed on the clipboard is still the agent’s', async () => {
   const { run, clipboard, controller, finish } = rememberingHands()
   clipboard.writeConcealedText = async (text) => {

@@ -179,7 +179,9 @@ export const createPerformAction = ({
       }
       case 'typeText': {
         const { text = '' } = action
-        if (text) await clipboard.paste(text, platform, assertTarget)
+        // A terminal takes "\r\n" for two line ends, while old programs of Windows know no other.
+        const typed = platform === 'win32' ? text : text.replaceAll('\r\n', '\n')
+        if (typed) await clipboard.paste(typed, platform, assertTarget)
         log.push(`typeText (${text.length} chars)`)
         break
       }
