@@ -71,7 +71,7 @@ export const registerIpc = (platform: Platform) => {
   handlePermissions({ platform, stores, shell })
   handleChats({ stores, shell, service, runs })
   handleMemory({ stores, shell })
-  handleCredentials({ stores, shell })
+  handleCredentials({ stores, shell, connections })
   handleSkills({ stores, shell, service, account })
   handleAccount({ shell, service, account })
   handleProjects({ shell, service, schedules, account, runs })
