@@ -174,7 +174,7 @@ test('a flush leaves out what a newer report of the run has replaced', async () 
 })
 
 test('a report waits for the account whose run it was', async () => {
-  const { service, signIn, launch, readQueue } = await startRunReports()
+  const { service, settings, signIn, launch, readQueue } = await startRunReports()
   const reports = launch()
   service.answer = () => 401
   await reports.reportRun({ plan: planOf('offline'), outcome: 'done' })
@@ -188,6 +188,7 @@ test('a report waits for the account whose run it was', async () => {
   await signIn('koala@velmo.test', 'key_2')
   expect(await reports.flush()).toEqual({ ok: true, sent: 0, kept: 2 })
   await signIn('wombat@velmo.test', 'key_3')
+  settings.renameAccount('new@velmo.test')
   expect(await reports.flush()).toEqual({ ok: true, sent: 2, kept: 0 })
   const keys = service.heard.map(({ headers }) => headers.authorization)
   expect(keys).toEqual(['Bearer key_3', 'Bearer key_3'])

@@ -28,7 +28,7 @@ const lineOf = (label: string, status: StepActivity['status']): StepActivity => 
 })
 
 const start = async () => {
-  const { service, storage, signIn, launch, logged } = await startRunReports()
+  const { service, settings, storage, signIn, launch, logged } = await startRunReports()
   const changed: string[][] = []
   const { sweep, sweepOnce } = createInterruptedRuns({
     storage,
@@ -39,6 +39,7 @@ const start = async () => {
   })
   return {
     service,
+    settings,
     storage,
     signIn,
     changed,
@@ -217,6 +218,14 @@ test('a run whose user has left since is closed, and reported once they are back
   await signIn(owner, 'key_2')
   expect(await sweepOf(owner)).toMatchObject({ closed: 0, reported: 1 })
   expect(service.heard.map(({ headers }) => headers.authorization)).toEqual(['Bearer key_2'])
+})
+
+test('a run is also reported after the e-mail of its account has changed', async () => {
+  const { service, settings, sweep, addChat } = await start()
+  settings.renameAccount('new@velmo.test')
+  await addChat(runOf('renamed'))
+  expect(await sweep()).toMatchObject({ closed: 1, reported: 1 })
+  expect(service.outcomes.get('renamed')).toBe('interrupted')
 })
 
 test('a run that another account has ended does not say that the program was closed', async () => {
