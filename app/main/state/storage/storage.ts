@@ -39,7 +39,7 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
       rm(join(userDataPath, 'replayTraces.json'), { force: true }),
       removeLeftovers(userDataPath),
       removeLeftovers(conversationsDir),
-      index.correctPristine(),
+      index.fitToChats(),
     ])
   }
 
