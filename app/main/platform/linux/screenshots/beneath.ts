@@ -1,9 +1,8 @@
 import koffi from 'koffi'
 import type { Point, Rectangle } from '../../desktop'
 import { overlap } from '../overlap'
-import { readChildren } from '../xlib/children'
 import { getXDisplay, type XDisplay } from '../xlib/xDisplay'
-import { getGuard, isBehindShell } from './gnomeShell'
+import { isBehindShell, listSeen } from './gnomeShell'
 import { getLeftOut } from './leftOut'
 import { readSeenPart } from './seenPart'
 import { unknownHeight } from './titleBar'
@@ -58,11 +57,8 @@ export const lendPixels = <Seen>(
     const window = readLook(xDisplay, leftOut)
     const covered = window && overlap(area, window)
     if (!covered?.width || !covered.height) return look(root, area)
-    const windows = readChildren(xDisplay, root)
-    const guard = getGuard()
-    const above = windows.slice(windows.indexOf(leftOut) + 1)
-    if (guard && isBehindShell(xDisplay, leftOut, above)) return look(root, area)
-    const others = windows.slice(windows.indexOf(guard) + 1).filter((id) => id !== leftOut)
+    if (isBehindShell(xDisplay, leftOut)) return look(root, area)
+    const others = listSeen(xDisplay).filter((id) => id !== leftOut)
     const drawing = drawFrom(xDisplay, others, area, covered)
     try {
       return look(drawing, { ...area, x: 0, y: 0 })
