@@ -71,8 +71,8 @@ export const createClipboardLease = ({
   /** When that fails, the lease stays for the next one who ends it. */
   const tryGivingBack = () => giveBack().catch(() => {})
 
-  const paste = async (text: string, platform: string, assertTarget?: AssertTarget) => {
-    if (isFresh) await wait(USUAL_READ_MS)
+  /** Keeps what the user has copied, which this text is to replace. */
+  const borrow = async (text: string) => {
     const current = await clipboard.readText()
     const known = isPasted(current) ? lease : null
     const giveBack = known?.giveBack ?? (await keep(current))
@@ -80,7 +80,19 @@ export const createClipboardLease = ({
     if (!known) onBorrowed(current)
     const extended = { giveBack, pasted: [...(known?.pasted ?? []), withPlainLineEnds(text)] }
     lease = extended
-    let nextRead: Promise<void> | undefined
+    return extended
+  }
+  /** Whether the program in front has the text by then. Answers no at once where the system does not tell. */
+  const isInserted = async (nextRead: Promise<void> | undefined, latestMs: number) => {
+    if (!nextRead) return false
+    const inserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
+    const latest = wait(latestMs).then(() => false)
+    // The text stays pasted when the turn ends meanwhile.
+    return Promise.race([inserted, latest]).catch(() => false)
+  }
+  const paste = async (text: string, platform: string, assertTarget?: AssertTarget) => {
+    if (isFresh) await wait(USUAL_READ_MS)
+    const pasted = await borrow(text)
     try {
       // Text that is meant for one window alone must reach no other program.
       const { writeSecret } = clipboard
@@ -88,22 +100,22 @@ export const createClipboardLease = ({
       else await clipboard.writeConcealedText(text)
       await wait(SETTLE_MS)
       await assertTarget?.()
-      nextRead = clipboard.nextRead?.()
+      const nextRead = clipboard.nextRead?.()
       await postPasteChord(platform)
-      if (nextRead) {
-        const untilInserted = nextRead.then(() => wait(INSERTED_MS)).then(() => true)
+      if (!assertTarget) {
+        await isInserted(nextRead, LONGEST_HANG_MS)
+        giveBackLater(pasted, nextRead)
+      } else if (await isInserted(nextRead, LATEST_READ_MS)) {
+        // If it stayed, a menu could paste it elsewhere later.
+        await giveBack()
+      } else {
         // A secret does not wait for a program that hangs.
-        const latest = wait(assertTarget ? LATEST_READ_MS : LONGEST_HANG_MS)
-        // The text stays pasted when the turn ends meanwhile.
-        const isRead = await Promise.race([untilInserted, latest]).catch(() => {})
-        // If the text stayed, a menu could paste it elsewhere later.
-        if (isRead && assertTarget) return await giveBack()
+        giveBackLater(pasted)
       }
     } catch (error) {
       await tryGivingBack()
       throw error
     }
-    giveBackLater(extended, assertTarget ? undefined : nextRead)
   }
   /** Leaves the pasted text on the clipboard for as long as the program in front may take to read it. */
   const giveBackLater = (pasted: Lease, nextRead?: Promise<void>) => {
