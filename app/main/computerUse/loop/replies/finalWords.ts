@@ -23,31 +23,30 @@ export type FinalWords = ReturnType<typeof createFinalWords>
  */
 export const createFinalWords = () => {
   let said: string[] = []
+  /** What the user has not read, since it stood beside calls. */
   let unread = ''
   let shown = ''
 
-  const hear = (reply: Reply) => {
-    const { message, besideCalls = '', computerCall, functionCalls, done, isUnfinished } = reply
-    if (isUnfinished) return message
+  const hear = ({ message, besideCalls = '', computerCall, functionCalls, done }: Reply) => {
     if (computerCall || functionCalls.some(({ name }) => !NOTING.includes(name))) {
       said = []
       unread = ''
       shown = ''
-      return message
+      return
     }
-    const told = functionCalls.map((call) => textArgument(argumentsOf(call).text))
+    const told = functionCalls.map((call) => textArgument(argumentsOf(call).text)).filter(Boolean)
     said.push(...[message || besideCalls, ...told].filter(Boolean))
-    const isTerse = message.length <= Math.max(MERE_END_CHARS, unread.length / 2)
-    const leftOut = done && isTerse ? unread : ''
+    if (done || message) unread = ''
     // Beside a message to the user, models only say that they will send it.
-    const answer = told.some(Boolean) ? '' : besideCalls
-    unread = done || message ? '' : answer || unread
-    return joinGiven([leftOut, message])
+    else if (told.length === 0) unread = besideCalls || unread
   }
   return {
     /** Takes the words of a reply, and answers what the user should read now. */
     take: (reply: Reply) => {
-      const words = hear(reply)
+      const { message, done, isUnfinished } = reply
+      const isTerse = message.length <= Math.max(MERE_END_CHARS, unread.length / 2)
+      const words = joinGiven([done && isTerse && unread, message])
+      if (!isUnfinished) hear(reply)
       // A model that is sent back to work, and has nothing left to do, often says the same again.
       if (words === shown) return ''
       shown = words || shown
