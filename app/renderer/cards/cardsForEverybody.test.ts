@@ -3,6 +3,7 @@ import type { AgentStepResult } from '../../shared/records/agentStep'
 import { exampleStep } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
 import { isInView } from '../../testing/page/isInView'
+import { resizePage } from '../../testing/page/resizePage'
 import { planCard, startConversation } from '../../testing/page/startConversation'
 
 const { page, field, card, begin, decline, end } = await startConversation()
@@ -119,13 +120,12 @@ test.each([
     const steps = Array.from({ length: 9 }, () => exampleStep())
     answer({ ...planCard, plan: { ...planCard.plan, steps } })
     await card.getByText('Run this plan?').waitFor()
-    const session = await page.context().newCDPSession(page)
-    await session.send('Emulation.setDeviceMetricsOverride', { ...large, mobile: false })
+    const restore = await resizePage(page, large)
     await card.getByText('Run this plan?').hover()
     await page.mouse.wheel(0, -500)
     const lastWords = page.getByRole('log').getByText('Send it', { exact: true }).last()
     await expect.poll(() => isInView(lastWords, page.locator('.sheet'))).toBe(true)
-    await session.detach()
+    await restore()
     await decline()
   },
 )
@@ -144,13 +144,11 @@ test('a long text in the message field leaves a question its answers, in the sma
   const userActionRequest = { action: 'To whom?', choices: ['Ann', 'Bob', 'Eve', 'Lena'] }
   answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
   await card.getByText('To whom?').waitFor()
-  const session = await page.context().newCDPSession(page)
-  const smallest = { width: 800, height: 652, deviceScaleFactor: 1, mobile: false }
-  await session.send('Emulation.setDeviceMetricsOverride', smallest)
+  const restore = await resizePage(page, { width: 800, height: 652 })
   await field.fill('Dear all,\n'.repeat(30))
   await expect.poll(() => isInView(card.getByRole('button').last(), card)).toBe(true)
   await field.fill('')
-  await session.detach()
+  await restore()
   await decline()
 })
 
