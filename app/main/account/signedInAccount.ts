@@ -1,16 +1,12 @@
 import { createReadings } from '../../shared/asOf'
 import { VelmoUserSchema } from '../../shared/records/account'
-import { NOT_SIGNED_IN, type ServiceFailure } from '../../shared/records/serviceFailure'
-import { unlessAborted } from '../../shared/unlessAborted'
+import { NOT_SIGNED_IN } from '../../shared/records/serviceFailure'
 import { unreachable } from '../platform/netError'
-import { type Debug, summarizeError } from '../state/debugLog'
+import { summarizeError } from '../state/debugLog'
 import type { Settings } from '../state/settings/settings'
 import type { AccountChange, AccountChanges } from './accountChanges'
 import type { AccountState } from './accountState'
-import { type CallApi, failed, NOT_REACHED, REVOKE_ROUTE } from './serviceCall'
-
-/** The user waits for the service meanwhile, and nobody else can sign in. */
-const REVOKE_TIMEOUT_MS = 15_000
+import { type CallApi, failed } from './serviceCall'
 
 const NOBODY = { ok: false, signedIn: false } as const
 const SIGNED_OUT = { ok: false, signedOut: true } as const
@@ -20,7 +16,6 @@ type Dependencies = {
   callApi: CallApi
   changes: AccountChanges
   state: Pick<AccountState, 'update' | 'noteOutOfCredits' | 'signOut' | 'tellNobodySignedIn'>
-  debug: Debug
 }
 type Refusal = {
   /** The present key, where this is left out. */
@@ -30,14 +25,8 @@ type Refusal = {
 }
 export type SignedInAccount = ReturnType<typeof createSignedInAccount>
 
-/** Asks the service about the account that is signed in, and ends its stay. */
-export const createSignedInAccount = ({
-  settings,
-  callApi,
-  changes,
-  state,
-  debug,
-}: Dependencies) => {
+/** Asks the service about the account that is signed in, which it may know no longer. */
+export const createSignedInAccount = ({ settings, callApi, changes, state }: Dependencies) => {
   /**
    * To be called when the service has refused a key. A run may have begun with an earlier one, and its refusal says
    * nothing about an account that has signed in since.
@@ -86,38 +75,9 @@ export const createSignedInAccount = ({
     }
   }
 
-  /** Fires when the program ends, which waits for no service. */
-  const end = new AbortController()
-  let signingOut: Promise<unknown> | null = null
-  const signOut = () => {
-    const signedOut = changes.inOrder(async () => {
-      const limits = { timeoutMs: REVOKE_TIMEOUT_MS }
-      const revoked = callApi('POST', REVOKE_ROUTE, undefined, limits)
-      const answer = await unlessAborted(end.signal, revoked).catch(
-        (): ServiceFailure => NOT_REACHED,
-      )
-      if (answer.ok || answer.status) debug('velmoAuth.keyRevoked', {})
-      else if (answer.transport) debug('velmoAuth.keyRevokeFailed', { error: answer.error })
-      await state.signOut('user')
-      return { ok: true } as const
-    })
-    const noteEnd = () => {
-      signingOut = null
-    }
-    signingOut = signedOut.then(noteEnd, noteEnd)
-    return signedOut
-  }
-  /** To be called when the program ends. Answers when a sign-out that is under way is done, or null without one. */
-  const endSignOut = () => {
-    // Whoever quits once more waits no longer.
-    if (end.signal.aborted) return null
-    if (signingOut) end.abort()
-    return signingOut
-  }
-
   const noteOutOfCredits = () => changes.inOrder(async () => state.noteOutOfCredits())
 
-  return { refreshAccount, noteOutOfCredits, signOut, endSignOut, handleApiAuthFailure }
+  return { refreshAccount, noteOutOfCredits, handleApiAuthFailure }
 }
 
 const checkFailed = (status: number) => `VelmoLink account check failed (${status}).`

@@ -15,6 +15,7 @@ import type { CallApi } from './serviceCall'
 import { createSignedInAccount } from './signedInAccount'
 import { createSignIn } from './signIn'
 import { createSignInSyncs } from './signInSyncs'
+import { createSignOut } from './signOut'
 import { createWelcomePage } from './welcomePage'
 import { createAccountPages } from './windows/accountPages'
 import { ACCOUNT_PARTITION } from './windows/accountWindow'
@@ -95,8 +96,9 @@ export const createVelmoAccountController = ({
     debug,
   })
   const { balanceUsd, watchCredits } = state
-  const signedIn = createSignedInAccount({ settings, callApi, changes, state, debug })
+  const signedIn = createSignedInAccount({ settings, callApi, changes, state })
   const { refreshAccount, handleApiAuthFailure } = signedIn
+  const { signOut, endSignOut } = createSignOut({ callApi, changes, state, debug })
 
   const welcomePage = createWelcomePage({ settings, openPageBehind, debug })
   const startSyncs = createSignInSyncs({
@@ -150,8 +152,8 @@ export const createVelmoAccountController = ({
 
   return {
     signIn,
-    signOut: signedIn.signOut,
-    endSignOut: signedIn.endSignOut,
+    signOut,
+    endSignOut,
     refreshAccount,
     /** Fetches all that belongs to the account, as after a sign-in: its key could not be read until now. */
     catchUp: () => {
