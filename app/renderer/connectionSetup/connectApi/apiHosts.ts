@@ -14,21 +14,18 @@ const addressesOf = (baseUrl: string, ops: ApiOperation[]) => {
   const own = ops.map((op) => op.baseUrl ?? '')
   return [...new Set([baseUrl, ...own])].filter(hostOf)
 }
-/** The addresses of what is called. No call is made of an operation without a tick. */
-const calledAddresses = (baseUrl: string, ops: ApiOperation[]) =>
-  addressesOf(
-    baseUrl,
-    ops.filter(({ enabled }) => enabled),
-  )
 const operationsOf = ({ parts }: ApiCard) => parts.flatMap(({ ops }) => ops)
 
 /** The address of the API, and those that operations have of their own, whether they are ticked yet or not. */
 export const knownAddresses = (card: ApiCard) => addressesOf(card.baseUrl, operationsOf(card))
 
+/** No call is made of an operation without a tick. */
+const isCalled = ({ enabled }: ApiOperation) => enabled
+const calledAddresses = (card: ApiCard) =>
+  addressesOf(card.baseUrl, operationsOf(card).filter(isCalled))
+
 /** The hosts that the key is sent to. */
-export const apiCardHosts = (card: ApiCard) => [
-  ...new Set(calledAddresses(card.baseUrl, operationsOf(card)).map(hostOf)),
-]
+export const apiCardHosts = (card: ApiCard) => [...new Set(calledAddresses(card).map(hostOf))]
 
 /**
  * Whether the user has to give a key before the API can be called. The members of a project each add their own later,
@@ -39,9 +36,10 @@ export const lacksKey = (card: ApiCard) => {
   if (!takesKey(draft.api_auth) || typedApiKey(card) || target !== 'personal') return false
   if (!existing || !takesKey(existing.def.api_auth)) return true
   const { api_base_url, api_spec } = existing.def
-  const known = calledAddresses(api_base_url, apiCardOps(api_spec, existing.def)).map(originOf)
-  return calledAddresses(card.baseUrl, operationsOf(card))
-    .map(originOf)
-    .some((origin) => !known.includes(origin) && !known.includes(origin.replace('https:', 'http:')))
+  const before = addressesOf(api_base_url, apiCardOps(api_spec, existing.def).filter(isCalled))
+  const known = before.map(originOf)
+  const isKnown = (origin: string) =>
+    known.includes(origin) || known.includes(origin.replace('https:', 'http:'))
+  return !calledAddresses(card).map(originOf).every(isKnown)
 }
 const originOf = (address: string) => new URL(address).origin
