@@ -201,7 +201,7 @@ export const createScheduler = ({
     },
     stop: () => {
       evaluation.stop()
-      for (const id of pending.ids()) pending.drop(id)
+      for (const { id } of pending.list()) pending.drop(id)
     },
     /** To be called when the account's rows have changed. */
     refresh,

@@ -1,7 +1,7 @@
 import type { ScheduledTask } from '../../../shared/records/schedule'
 import { rowKey } from '../scheduleMath/nextRun'
 import type { VelmoSchedules } from '../velmoSchedules'
-import type { PendingRuns } from './pendingRuns'
+import type { PendingRun, PendingRuns } from './pendingRuns'
 import type { ScheduleLocal } from './scheduleLocal'
 
 type Dependencies = {
@@ -17,10 +17,9 @@ export const createAccountRows = ({ schedules, local, pending }: Dependencies) =
   const find = (id: string) => rows.find(({ scheduled_task_id }) => scheduled_task_id === id)
 
   /** Whether a run that is due still has its row, and the row its times. */
-  const isStillMeant = (id: string) => {
+  const isStillMeant = ({ id, state }: PendingRun) => {
     const row = find(id)
-    const isDue = pending.get(id)?.state === 'due'
-    return row && (!isDue || local.get(id).nextRun?.key === rowKey(row))
+    return row && (state !== 'due' || local.get(id).nextRun?.key === rowKey(row))
   }
 
   /** Takes over what was synced or saved last. */
@@ -32,8 +31,10 @@ export const createAccountRows = ({ schedules, local, pending }: Dependencies) =
     const gone = cache ? former.filter(({ scheduled_task_id }) => !find(scheduled_task_id)) : []
     for (const { scheduled_task_id } of gone) local.forget(scheduled_task_id)
     // The run of somebody who has been signed out is yet to tell how it was cut off.
-    const isEnding = (id: string) => !cache && pending.get(id)?.state === 'running'
-    for (const id of pending.ids()) if (!isStillMeant(id) && !isEnding(id)) pending.drop(id)
+    const isEnding = ({ state }: PendingRun) => !cache && state === 'running'
+    for (const run of pending.list()) {
+      if (!isStillMeant(run) && !isEnding(run)) pending.drop(run.id)
+    }
   }
   return { list: () => rows, find, takeOver }
 }

@@ -108,7 +108,7 @@ export const createEvaluation = ({
   }
   /** Lets the times that are due pass, as when the program is closed. */
   const dropDue = () => {
-    for (const id of pending.ids()) if (pending.get(id)?.state === 'due') pending.drop(id)
+    for (const { id, state } of pending.list()) if (state === 'due') pending.drop(id)
   }
   const pass = async () => {
     const isWatching = await isEnabled()

@@ -122,7 +122,7 @@ export const createPendingRuns = ({
 
   return {
     get: (id: string) => runs.get(id),
-    ids: () => [...runs.keys()],
+    list: () => [...runs.values()],
     add,
     drop,
     fire,

@@ -97,8 +97,7 @@ export const createRunResults = ({
   }
   /** To be called at a Stop. A task that the page has yet to begin, as on a slow disk, is stopped as well. */
   const noteStop = () => {
-    for (const id of pending.ids()) {
-      const { state, nonce } = pending.get(id) ?? {}
+    for (const { id, state, nonce } of pending.list()) {
       if (state !== 'firing' || !nonce) continue
       noteRunStarted(id, nonce)
       noteRunResult(id, { ok: true, outcome: 'user_stopped' })
