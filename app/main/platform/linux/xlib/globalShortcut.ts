@@ -124,13 +124,14 @@ const getGrabs = perXDisplay((xDisplay) => {
       const press = parse(chord)
       const { code, state } = press
       // Under Xfce, the chord that stops a run is also that of `xkill`: the next click would end the program below it.
-      const hold = [grab, takenOver.grab].find((hold) => hold(code, withOthers(state, LOCKS)))
-      if (!hold) {
+      const ways = [grab, takenOver.grab]
+      const grabInOneWay = ways.find((grabIn) => grabIn(code, withOthers(state, LOCKS)))
+      if (!grabInOneWay) {
         release(press)
         return false
       }
       // A few of these may belong to other programs.
-      hold(code, withOthers(state, COMBINATIONS))
+      grabInOneWay(code, withOthers(state, COMBINATIONS))
       held.set(chord, press)
       return true
     },
