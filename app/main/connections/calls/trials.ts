@@ -8,7 +8,7 @@ import { type CallResult, callLabel } from '../forModels/callResult'
 import type { McpSessions } from '../mcp/tools/toolCalls'
 import { draftedApi } from '../saved/draftedConnection'
 import type { SavedKeys } from '../saved/savedKeys'
-import { keysOf, resultOf } from '../webApi/apiCalls'
+import { describeOutcome, keysOf } from '../webApi/apiCalls'
 import { buildApiRequest } from '../webApi/request/buildApiRequest'
 import { sendHttp } from '../webApi/sendHttp'
 import type { Calls } from './calls'
@@ -40,7 +40,7 @@ export const createTrials = ({ call, keys, debug }: Dependencies) => {
     const { ok, status = null } = outcome
     const sentKeys = keysOf({ conn: connection, op, key })
     debug?.('connectors.tryDraft', { ok, status, inputs: Object.keys(inputs).length })
-    const result = resultOf(callLabel(connection, op), outcome, sentKeys)
+    const result = describeOutcome(callLabel(connection, op), outcome, sentKeys)
     return { operation: op.id, inputs, ...trialOf(result) }
   }
 

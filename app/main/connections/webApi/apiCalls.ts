@@ -62,7 +62,7 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
 
     const outcome = await sendHttp(sent.request, { signal })
     const keys = keysOf(call)
-    const result = resultOf(label, outcome, keys)
+    const result = describeOutcome(label, outcome, keys)
     const { status, reason } = result
     const { ms } = outcome
     const bytes = outcome.ok ? outcome.bytes : 0
@@ -92,7 +92,7 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
 }
 
 /** What came of a request that was sent with these keys, for the model and for the user. */
-export const resultOf = (label: string, outcome: HttpOutcome, keys: string[]) => {
+export const describeOutcome = (label: string, outcome: HttpOutcome, keys: string[]) => {
   const { status = null } = outcome
   const ok = outcome.ok && isAccepted(outcome)
   const instead = ok ? insteadOfData(outcome.text) : null
