@@ -31,8 +31,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
   const promptConnectorKey = async (approval: ConnectorApproval): Answered => {
     const { connectorName, ref, authHelp, hosts } = approval
     const typed = signal({ key: '', error: '' })
-    // The run may ask although a key is listed, since that is not for all hosts of the connection.
-    const wasListed = isKeySaved(ref)
+    const isAddedElsewhere = watchSettings(ref)
     const question = {
       title: `Add your ${connectorName} key`,
       description: `Velmo needs your key to use ${connectorName}.`,
@@ -50,7 +49,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
       const { picked } = await promptDecision<Picked>({ ...question, options })
       if (picked !== 'key') return picked || null
       const key = typed.value.key.trim()
-      if (!key && !wasListed && isKeySaved(ref)) return picked
+      if (!key && isAddedElsewhere()) return picked
       const error = key
         ? await whileSaving(question, saveKey({ ref, hosts, key }), END_RUN)
         : 'Paste the key first.'
@@ -61,11 +60,16 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
     }
     return ask()
   }
-  /** Whether the user has added the key or signed in in the settings instead, while the card was open. */
-  const isKeySaved = (ref: string) =>
-    state.connections.value?.connections.some(
-      (connection) => connection.ref === ref && connection.hasKey,
-    )
+  /**
+   * Answers later whether the user has added the key or signed in in the settings instead, while the card was open. The
+   * run may ask although one was listed before: that key is for another host, or the server has ended the sign-in.
+   */
+  const watchSettings = (ref: string) => {
+    const isListed = () =>
+      state.connections.value?.connections.some((one) => one.ref === ref && one.hasKey) === true
+    const wasListed = isListed()
+    return () => !wasListed && isListed()
+  }
   const saveKey = async (key: Pick<ConnectorApproval, 'ref' | 'hosts'> & { key: string }) => {
     const answer = await invoke(IPC.Connectors.SaveKey, key).catch(asRefusal)
     return answer.ok ? '' : answer.error || "Couldn't save the key."
@@ -73,8 +77,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
 
   const promptConnectorSignIn = async (approval: ConnectorApproval, error = ''): Answered => {
     const { connectorName, ref } = approval
-    // The list may be from before the server ended the last sign-in.
-    const wasListed = isKeySaved(ref)
+    const isAddedElsewhere = watchSettings(ref)
     const { picked } = await promptDecision<Picked>({
       title: `Sign in to ${connectorName}`,
       reasons: [error],
@@ -82,7 +85,7 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
       options: [mainOption('Sign in and continue', 'key'), ON_SCREEN, END_RUN],
     })
     if (picked !== 'key') return picked || null
-    if (!wasListed && isKeySaved(ref)) return picked
+    if (isAddedElsewhere()) return picked
     const answer = await unlessGivenUp(state, signIn(approval))
     if (!answer) return null
     if (answer.ok) return picked
