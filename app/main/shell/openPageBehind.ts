@@ -42,19 +42,16 @@ export const createOpenPageBehind = ({
     const window = getMainWindow()
     const front = await nativeActiveWindow()
     if (!window || window.isDestroyed()) return
-    if (front?.pid && !isOwnWindow(front)) {
-      // What was open and comes this late was called by the user, who has gone on to it.
-      const wasOpen = openBefore.some(({ pid }) => pid === front.pid)
-      if (wasOpen && waitedMs > PAGE_REFOCUS_MS) return
-      if (isBrowser(front)) {
-        // Minimized, it makes way for a run, which may open a browser as well.
-        if (window.isMinimized()) return
-        window.focus()
-        app.focus?.({ steal: true })
-        return
-      }
-    }
-    if (waitedMs < BROWSER_START_MS) {
+    const other = front?.pid && !isOwnWindow(front) ? front : null
+    // What was open and comes this late was called by the user, who has gone on to it.
+    const wasOpen = other !== null && openBefore.some(({ pid }) => pid === other.pid)
+    if (wasOpen && waitedMs > PAGE_REFOCUS_MS) return
+    if (other && isBrowser(other)) {
+      // Minimized, it makes way for a run, which may open a browser as well.
+      if (window.isMinimized()) return
+      window.focus()
+      app.focus?.({ steal: true })
+    } else if (waitedMs < BROWSER_START_MS) {
       setTimer(() => comeBack(openBefore, waitedMs + LOOK_AGAIN_MS), LOOK_AGAIN_MS)
     }
   }
