@@ -1,3 +1,4 @@
+import { WITHOUT_GAPS } from '../../shared/letterOfWord'
 import type { WindowListOptions } from '../platform/desktop'
 
 /** The options of every look at the windows. With others, macOS may ask the user and wait for the answer. */
@@ -113,14 +114,11 @@ export const holdsWordsOf = (name: string, longer: string) => {
   // "7zip" is 7-Zip.
   const joined = written.slice(1).map((word, at) => `${written[at]}${word}`)
   const present = new Set([...written, ...joined])
-  // Chinese and others leave no gaps between words.
   const isPresent = (word: string) =>
     present.has(word) || (WITHOUT_GAPS.test(word) && [...present].some((run) => run.includes(word)))
   // "Chat GPT" is ChatGPT.
   return wanted.length > 0 && (wanted.every(isPresent) || present.has(wanted.join('')))
 }
-const WITHOUT_GAPS =
-  /[\p{sc=Han}\p{sc=Hira}\p{sc=Kana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmr}\p{sc=Mymr}]/u
 
 /** A site may be called by its address, or told from the application of that name: "github.com", "WhatsApp Web". */
 export const siteIn = (name: string) =>
