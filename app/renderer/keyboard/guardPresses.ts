@@ -64,10 +64,10 @@ export const guardPresses = ({ isAskedFor }: { isAskedFor: () => boolean }) => {
     const control = pressableAt(event)
     const name = control ? nameOf(control) : ''
     if (event.detail <= 1) first = { control, name }
-    const isSame = first?.control === control && first?.name === name
-    // Pressed again, a button would close what it has just opened. Only a box is ticked and cleared, as everywhere.
-    const isForFirst = isSame ? event.detail > 1 && control?.matches('button') : first?.control
     if (!control) return
+    const isSame = first?.control === control && first.name === name
+    // Pressed again, a button would close what it has just opened. Only a box is ticked and cleared, as everywhere.
+    const isForFirst = isSame ? event.detail > 1 && control.matches('button') : first?.control
     const isTooSoon = deafTo(control).includes(isByPointer(event) ? 'pointer' : 'key')
     if (!isForFirst && !isTooSoon) return
     event.preventDefault()
