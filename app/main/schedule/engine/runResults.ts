@@ -73,12 +73,22 @@ export const createRunResults = ({
     return true
   }
 
+  const noteFailure = (scheduledTaskId: string) => {
+    const known = local.get(scheduledTaskId)
+    known.failures += 1
+    const { failures } = known
+    if (failures < MAX_CONSECUTIVE_FAILURES) return
+    known.pausedReason = 'failures'
+    tray.setState('needs-attention')
+    debug('scheduler.autoPaused', { scheduledTaskId, failures })
+  }
+
   const noteRunResult = (scheduledTaskId: string, result: ScheduledRunResult) => {
     const isRunning = pending.get(scheduledTaskId)?.state === 'running'
     // The schedule's row may be gone by now, or switched off.
     if (isRunning || rows.find(scheduledTaskId)) local.get(scheduledTaskId).runningSince = null
-    if (!isRunning && !waiting.delete(scheduledTaskId)) return
     if (isRunning) pending.drop(scheduledTaskId)
+    else if (!waiting.delete(scheduledTaskId)) return
     if (isPending(result)) waiting.add(scheduledTaskId)
     const known = local.get(scheduledTaskId)
     const ending = { class: classifyRunResult(result), detail: detailOf(result) }
@@ -86,13 +96,7 @@ export const createRunResults = ({
     debug('scheduler.runResult', { scheduledTaskId, ...ending })
 
     if (ending.class === 'success') known.failures = 0
-    if (ending.class === 'failure') known.failures += 1
-    const { failures } = known
-    if (ending.class === 'failure' && failures >= MAX_CONSECUTIVE_FAILURES) {
-      known.pausedReason = 'failures'
-      tray.setState('needs-attention')
-      debug('scheduler.autoPaused', { scheduledTaskId, failures })
-    }
+    if (ending.class === 'failure') noteFailure(scheduledTaskId)
     evaluate()
   }
   /** To be called at a Stop. A task that the page has yet to begin, as on a slow disk, is stopped as well. */
