@@ -14,13 +14,14 @@ export const asRead = (name: string) =>
     .replace(/\s+/g, ' ')
 
 /**
- * The same where capitals do not count. In Turkish, that of "i" has a dot, and that of "ı" has none. In Arabic, the signs
- * on letters count as little: few people write them.
+ * The same where capitals do not count. In Turkish, that of "i" has a dot, and that of "ı" has none. Accents and the signs
+ * on Arabic letters count as little, since people in a hurry leave them out: "cafe", "arrete", "отчет".
  */
 export const inPlainLetters = (name: string) =>
   asRead(name)
     .toUpperCase()
     .toLowerCase()
     .replace(/i\u0307/g, 'i')
+    .replace(/[à-žё]/g, (letter) => letter.normalize('NFD').charAt(0))
     .replace(/[\u064B-\u0652]/g, '')
     .replace(/[أإآ]/g, 'ا')

@@ -6,6 +6,7 @@ test.each([
   ['Wait', 'stop'],
   ['Nein, danke.', 'no'],
   ['Arrêtez, s’il vous plaît', 'stop and no'],
+  ['arrete', 'stop and no'],
   ['DURDUR', 'stop and no'],
   ['HAYIR, teşekkürler', 'no'],
   ['أوقف الآن', 'stop and no'],

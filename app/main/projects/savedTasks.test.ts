@@ -14,6 +14,7 @@ const cache = exampleCache([
       exampleTask('expense report'),
       exampleTask('請求書2'),
       exampleTask('İADE FATURALARI'),
+      exampleTask('Отчёт'),
     ],
   }),
   exampleProject('Team', {
@@ -33,6 +34,7 @@ test.each([
   // Japanese keyboards often give wide digits.
   ['今月の請求書２を送って', 'Ops/請求書2', '請求書2'],
   ['iade faturalarını gönder', 'Ops/İADE FATURALARI', 'İADE FATURALARI'],
+  ['сделай отчет за июль', 'Ops/Отчёт', 'Отчёт'],
   ['Run my saved task "Essentials/report".', 'Essentials/report', 'default report'],
 ])('%j names a task', (goal, name, task_id) => {
   expect(projects.findTaskInText(goal)).toMatchObject({ name, task_id })
@@ -70,7 +72,7 @@ test('the planner sees what the chat may use', () => {
   expect(projects).toMatchObject({
     projectId: 'Ops',
     taskIndexLines:
-      '- Ops/report\n- Ops/expense report\n- Ops/請求書2\n- Ops/İADE FATURALARI\n- Essentials/report\n- Essentials/',
+      '- Ops/report\n- Ops/expense report\n- Ops/請求書2\n- Ops/İADE FATURALARI\n- Ops/Отчёт\n- Essentials/report\n- Essentials/',
     skillCount: 5,
   })
   expect(chatProjects(null, { projectId: 'Ops', platform: 'linux' })).toMatchObject({
