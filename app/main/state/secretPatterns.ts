@@ -27,7 +27,7 @@ const SECRET_PATTERNS = [
   {
     label: 'credential value',
     pattern:
-      /\b(?:password|passwd|passcode|passphrase|pin|otp|cvv|cvc|access token|secret|api[ _-]?key)\b ?(?:is|[:=]) ?\S/i,
+      /\b(?:password|passwd|pwd?|passcode|passphrase|pin|otp|cvv|cvc|access token|secret|api[ _-]?key)\b ?(?:is|[:=]) ?\S/i,
   },
   {
     // "My password for the shop is …", and the same in other languages.
@@ -39,7 +39,7 @@ const SECRET_PATTERNS = [
     // "Пароль от почты: …", and the same where a sign stands between both more often than a word.
     label: 'credential value',
     pattern:
-      /(?:пароль|hasło|heslo|lösenord|passord|ş[iİ]fre|parola(?:m|s[ıi])|(?<!quản lý )mật khẩu|密码|密碼|パスワード|暗証番号|비밀번호|كلمة (?:ال)?(?:مرور|سر)|סיסמה)[^\s.,;:=]{0,3}(?: [^\s.,;:=]{1,20}){0,3}?(?: là | هي | ?[:=] ?)\S/iu,
+      /(?:пароль|hasło|heslo|lösenord|passord|ş[iİ]fre|parola(?:m|s[ıi])|(?<!quản lý )mật khẩu|密码|密碼|パスワード|暗証番号|비밀번호|كلمة (?:ال)?(?:مرور|سر)|סיסמה)[^\s.,;:=]{0,3}(?: [^\s.,;:=]{1,20}){0,3}?(?: (?:là|هي|to|je|är|er) | ?[:=] ?)\S/iu,
   },
   {
     // "パスワードは…です", and the same in Chinese and Korean. A password manager is named with other words behind it.
