@@ -4,9 +4,10 @@ import { ABOUT_SLOTS } from '../../shared/records/userFact'
 const ADDED = new Set([
   ...`a an and are as at be been by do does for from go goes has have her his i in is it its me my of
     on or that the their them they this to use used user uses using was want wants like likes prefer
-    prefers who with m ve ll d phone e mail st nd rd th name called
+    prefers who with m ve ll d phone e mail st nd rd th name named called
+    default preferred over app client
     nutzt benutzt verwendet mag möchte hat ist der die das den dem ein eine einen für mit im zu und
-    sein seine seinen ihr ihre ihren nutzer nutzers benutzer benutzers heißt genannt werden
+    sein seine seinen ihr ihre ihren nutzer nutzers benutzer benutzers heißt namens genannt werden
     usa utiliza prefiere prefere tiene tem es é el los las o os as un una um uma para con com en em
     de del y su sus seu sua usuario usuário
     utilise préfère est le la les une pour avec dans du des et son sa ses utilisateur
@@ -70,7 +71,7 @@ const ASKS_TO_REMEMBER =
 const isDenial = (clause: string) =>
   DENIED_WITHIN.test(clause) || wordsIn(clause).some((word) => DENIALS.test(word))
 const DENIALS =
-  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
+  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|(?:do|does|did|ca|wo|is|are|was|were|have|has|had)nt|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
 /** Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum". */
 const DENIED_WITHIN = /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|\p{L}m[ae]m(?!\p{L})/iu
 
