@@ -3,6 +3,7 @@ import { isPlainNo, isPlainStop } from './plainWords'
 
 test.each([
   ['Stop it now, please!', 'stop and no'],
+  ['ok stop! STOP stop!!', 'stop and no'],
   ['Wait', 'stop'],
   ['Nein, danke.', 'no'],
   ['Arrêtez, s’il vous plaît', 'stop and no'],
@@ -17,6 +18,7 @@ test.each([
   ['いいえ、結構です', 'no'],
   ['不了，谢谢！', 'no'],
   ['ｓｔｏｐ！', 'stop and no'],
+  ['Wait, ok', ''],
   ['No pictures, please', ''],
   ['Stop the music', ''],
   ['لا ترسل الصور', ''],
