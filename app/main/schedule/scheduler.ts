@@ -217,6 +217,8 @@ export const createScheduler = ({
     noteRunResult,
     noteStop,
     whenIdle: background.whenIdle,
+    hold: local.hold,
+    letGo: local.letGo,
   }
 }
 
