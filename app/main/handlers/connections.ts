@@ -34,10 +34,7 @@ export const handleConnections = (dependencies: Dependencies) => {
       available: safeStorageAvailable(),
       connections: (await connectors.listAll(user)).map(asRow),
       grants: await connectors.listGrants(user.owner),
-      // No new chat begins in a blocked project, so nobody could use what is saved there.
-      projects: library
-        .filter(({ canEdit, isBlocked }) => canEdit && !isBlocked)
-        .map(({ id, label }) => ({ id, label })),
+      projects: library.filter(({ canEdit }) => canEdit).map(({ id, label }) => ({ id, label })),
     }
   })
 

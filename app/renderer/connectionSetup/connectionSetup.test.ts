@@ -15,8 +15,9 @@ import { serve } from '../../testing/servers/serve'
 import { waitUntil } from '../../testing/waitUntil'
 
 const owner = 'ann@velmo.test'
-const { service, desktop, stores, shell, projects, connectors, open, nextStep, write, end } =
-  await startSignedInPage(owner)
+const annsPage = await startSignedInPage(owner)
+const { service, account, desktop, stores, shell, projects } = annsPage
+const { connectors, open, nextStep, write, end } = annsPage
 afterAll(end)
 shell.pages.handle(IPC.Tools.Stop, () => {
   shell.pages.tell(IPC.Events.StopRequested, undefined)
@@ -112,9 +113,15 @@ test('an API whose definition names no host is asked for its address', async () 
 })
 
 test('Velmo says that what is saved to a project takes a chat of that project', async () => {
+  service.projects.create(account, 'Old club').blockedBy.push(owner)
   await projects.sync()
+  shell.pages.tell(IPC.Events.ProjectsState, await projects.status())
   await askFor({ name: 'Stock', urls: ['https://stock.example/docs'] })
-  await card.getByLabel('Save for').selectOption("Project: ann's desk")
+  const place = card.getByLabel('Save for')
+  await place.selectOption("Project: ann's desk")
+  // Nobody can begin a chat in a project that they have blocked.
+  const places = ['Just me (this computer)', "Project: ann's desk"]
+  expect(await place.getByRole('option').allTextContents()).toEqual(places)
   await card.getByLabel('Your key').fill('any')
   await button('Save').click()
   await thread.getByText('Ask me to use it in a chat of that project.').waitFor()

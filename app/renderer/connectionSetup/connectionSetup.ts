@@ -2,6 +2,7 @@ import { IPC } from '../../shared/ipc'
 import type { ConnectorSetup } from '../../shared/records/agentStep'
 import { unlessGivenUp } from '../chatTurn/leaving'
 import { asRefusal } from '../mainProcess/refusals'
+import { findProject } from '../projects/projectScope'
 import { appendConnectorMessage, type SetupParts } from './askUntilSaved'
 import { createConnectApi } from './connectApi/connectApi'
 import { createConnectMcpServer } from './connectMcpServer/connectMcpServer'
@@ -20,7 +21,10 @@ export const createConnectionSetup = (parts: SetupParts) => {
   const findPlaces = async (type: ConnectorSetup['type']) => {
     const none = { projects: [], connections: [] }
     const { projects, connections } = await invoke(IPC.Connectors.List).catch(() => none)
-    const ofProjects = projects.map(({ id, label }) => ({ id, label: `Project: ${label}` }))
+    // No new chat begins in a blocked project, so nothing that is saved there could be used.
+    const ofProjects = projects
+      .filter(({ id }) => !findProject(state.projects.value, id)?.isBlocked)
+      .map(({ id, label }) => ({ id, label: `Project: ${label}` }))
     const own = connections.filter(({ access, kind }) => access === 'personal' && kind === type)
     return {
       targets: [{ id: 'personal', label: 'Just me (this computer)' }, ...ofProjects],
