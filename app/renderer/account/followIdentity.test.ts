@@ -58,6 +58,8 @@ test('whoever comes back finds their card, and nobody else finds anything', asyn
 
 test('with another provider the open chat stays, and what is read in it', async () => {
   const { state, asked, choose, isWaiting } = start()
+  // Ann had another e-mail when she began it.
+  state.openChat.value = { id: 'conv_1', owner: 'anna', messages: [{}] } as Conversation
   choose('openai')
   await settle()
   expect([isWaiting(), asked]).toEqual([true, []])

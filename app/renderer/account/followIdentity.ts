@@ -28,10 +28,7 @@ export const followIdentity = ({ state, chats }: Dependencies) => {
    * Whether the open chat is of an account that has gone, and no lock covers it: whoever uses their own key needs no
    * account.
    */
-  const isLeftOpen = () => {
-    const owner = openChat.value?.owner
-    return !usesAccount.value && Boolean(owner) && owner !== email.value
-  }
+  const isLeftOpen = () => !usesAccount.value && !email.value && Boolean(openChat.value?.owner)
   const reload = async () => {
     await whenIdle(state)
     if (identity.value === shown?.identity) return
