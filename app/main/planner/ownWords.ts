@@ -4,7 +4,7 @@ import { ABOUT_SLOTS } from '../../shared/records/userFact'
 const ADDED = new Set([
   ...`a an and are as at be been by do does for from go goes has have her his i in is it its me my of
     on or that the their them they this to use used user uses using was want wants like likes prefer
-    prefers who with m ve ll d phone e mail st nd rd th name named called
+    prefers who with m ve ll d phone e mail mails emails st nd rd th name named called
     default preferred over app client
     nutzt benutzt verwendet mag möchte hat ist der die das den dem ein eine einen für mit im zu und
     sein seine seinen ihr ihre ihren nutzer nutzers benutzer benutzers heißt namens genannt werden
@@ -42,7 +42,8 @@ const mayBePasted = (text: string) => text.length > MAX_OWN_CHARS || /\n\s*\n/.t
 export const isInOwnWords = (sentence: string, messages: string[]) =>
   // No message says that much, and the splitter would fill the memory with a text of a model that repeats itself.
   sentence.length <= 2 * MAX_OWN_CHARS &&
-  messages.some((text) => {
+  messages.some((message) => {
+    const text = message.replace(NOT_TO_FORGET, 'remember')
     if (mayBePasted(text.trim()) || isQuoted(text, sentence)) return false
     const said = text.split(SENTENCE_END).filter((part) => !isQuestion(part))
     const clauses = said.flatMap((part) => part.split(CLAUSE_END))
@@ -50,6 +51,10 @@ export const isInOwnWords = (sentence: string, messages: string[]) =>
     const counts = isDenial(sentence) ? clauses : clauses.filter((clause) => !isDenial(clause))
     return isInWordsOf(counts.join(' '), sentence)
   })
+
+/** These deny nothing: "Don't forget that I use Gmail". */
+const NOT_TO_FORGET =
+  /(?:do not|don['’]?t|never) forget|vergiss nicht|nicht vergessen|n['’]oublie[sz]? pas|no (?:te )?olvides|non dimenticare|não (?:te |se )?esque[cç]as?|не забудь|đừng quên|لا تنس|(?:别|別|不要)忘[记記]?了?|忘れないで|잊지 ?마/gi
 
 /** Whether all that a sentence says stands between quotation marks: others wrote it, unless it is to be remembered. */
 const isQuoted = (text: string, sentence: string) => {
@@ -72,8 +77,11 @@ const isDenial = (clause: string) =>
   DENIED_WITHIN.test(clause) || wordsIn(clause).some((word) => DENIALS.test(word))
 const DENIALS =
   /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|(?:do|does|did|ca|wo|is|are|was|were|have|has|had)nt|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
-/** Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum". */
-const DENIED_WITHIN = /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|\p{L}m[ae]m(?!\p{L})/iu
+/**
+ * Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum", "kullanmam". That
+ * ending comes after a consonant, unlike in "tamam" and the "chamam" of Portuguese.
+ */
+const DENIED_WITHIN = /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|[çklnpsştvz]m[ae]m(?!\p{L})/iu
 
 const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
