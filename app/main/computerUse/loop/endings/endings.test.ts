@@ -229,6 +229,7 @@ test.each(
 )
 
 const END = 'The calculator is open and shows 42.'
+const IN_CHINESE = '计算器已经打开，现在显示的是42。'
 const tell = { calls: [{ name: 'tellUser', args: { text: END } }] }
 test.each([
   {
@@ -242,10 +243,15 @@ test.each([
     before: 'a message of its own',
     answers: [{ text: 'I tell the user now.', ...tell }, markStep(1), ''],
   },
-])('nobody reads what a model says to itself before $before', async ({ answers }) => {
+  {
+    before: 'a closing message in fewer letters, as Chinese has',
+    answers: [{ text: '计算器显示42，现在标记最后一步。', ...markStep(1) }, IN_CHINESE],
+    end: IN_CHINESE,
+  },
+])('nobody reads what a model says to itself before $before', async ({ answers, end = END }) => {
   const run = await startRun([click, ...answers], { settings: { provider: 'anthropic' } })
   await run.drive()
-  expect(run.chat.read().messages[0]?.text).toBe(END)
+  expect(run.chat.read().messages[0]?.text).toBe(end)
   expect(run.chat.read().messages.filter(({ text }) => /I (mark|tell)/.test(text))).toEqual([])
 })
 

@@ -9,7 +9,9 @@ const NOTING = ['markStepDone', 'tellUser', 'rememberFact']
  * A last word as short as "All steps are complete.", or half as long as what was said before, may leave the answer out.
  * Others say themselves how it went.
  */
-const MERE_END_CHARS = 30
+const MERE_END_LETTERS = 30
+/** A Chinese letter says as much as three Latin ones. */
+const lettersIn = (text: string) => text.replace(/\p{sc=Han}/gu, 'abc').length
 
 type Reply = Pick<
   NormalizedResponse,
@@ -44,7 +46,7 @@ export const createFinalWords = () => {
     /** Takes the words of a reply, and answers what the user should read now. */
     take: (reply: Reply) => {
       const { message, done, isUnfinished } = reply
-      const isTerse = message.length <= Math.max(MERE_END_CHARS, unread.length / 2)
+      const isTerse = lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(unread) / 2)
       const words = joinGiven([done && isTerse && unread, message])
       if (!isUnfinished) hear(reply)
       // A model that is sent back to work, and has nothing left to do, often says the same again.
