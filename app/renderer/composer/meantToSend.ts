@@ -20,7 +20,7 @@ export const watchWhatIsMeant = ({ state, field }: Dependencies) => {
 
   /** The window comes to the front as a run ends. What somebody begins to write right then is for another program. */
   const runEnd = createMemory<true>(WRITING_MS)
-  const arrival = createMemory<true>(WRITING_MS)
+  const arrival = createMemory<true>(MOMENT_MS)
   const sentence = createMemory<{ isStray: boolean }>(WRITING_MS)
   effect(() => (driving.value ? () => runEnd.keep(true) : undefined))
   addEventListener('focus', () => arrival.keep(true))

@@ -2,25 +2,29 @@ import type { Page } from 'playwright-core'
 import { MOMENT_MS } from '../../shared/moment'
 import { takesPresses } from './takesPresses'
 
-/** Lets a moment of the page last until all of this is done: a busy computer presses late. */
+/** Lets a moment of the page last until all of this is done, and a longer one, too: a busy computer presses late. */
 export const inOneMoment = async (
   page: Page,
   act: () => Promise<unknown>,
-  momentMs = MOMENT_MS,
+  longerMs = MOMENT_MS,
 ) => {
-  await page.evaluate((moment) => {
-    const { setTimeout } = globalThis
-    const held: (() => void)[] = []
-    const hold = (end: () => void, ms?: number) => {
-      if (ms === moment) held.push(end)
-      return setTimeout(ms === moment ? () => {} : end, ms)
-    }
-    const letPass = () => {
-      Object.assign(globalThis, { setTimeout })
-      for (const end of held) end()
-    }
-    Object.assign(globalThis, { setTimeout: hold, letPass })
-  }, momentMs)
+  await page.evaluate(
+    (moments) => {
+      const { setTimeout } = globalThis
+      const held: (() => void)[] = []
+      const hold = (end: () => void, ms?: number) => {
+        const isHeld = ms !== undefined && moments.includes(ms)
+        if (isHeld) held.push(end)
+        return setTimeout(isHeld ? () => {} : end, ms)
+      }
+      const letPass = () => {
+        Object.assign(globalThis, { setTimeout })
+        for (const end of held) end()
+      }
+      Object.assign(globalThis, { setTimeout: hold, letPass })
+    },
+    [MOMENT_MS, longerMs],
+  )
   await act()
   await page.evaluate('letPass()')
   await takesPresses(page)
