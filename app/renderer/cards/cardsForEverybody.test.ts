@@ -135,7 +135,7 @@ test('a letter that its user is asked about keeps its lines', async () => {
   const userActionRequest = { action: 'May I send this?\n\nDear Ann\nSee you soon.\nBob' }
   answer({ ok: true, kind: 'needsApproval', actions: [], userActionRequest })
   await card.getByText('Dear Ann').waitFor()
-  expect(await card.innerText()).toContain(userActionRequest.action)
+  expect(await card.innerText()).toContain(`${userActionRequest.action}\nType your answer below`)
   await decline()
 })
 

@@ -50,7 +50,10 @@ export const yourTurnQuestion = (
   choices: string[] = [],
 ): Question<boolean | Choice> => {
   const asked = action.trim() || 'take over for a moment'
-  const sentence = html`<bdi class="asked">${ENDS_SENTENCE.test(asked) ? asked : `${asked}.`}</bdi>`
+  const dot = ENDS_SENTENCE.test(asked) ? '' : '.'
+  // What follows would seem to belong to the last line of a letter.
+  const end = asked.includes('\n') ? '\n' : dot
+  const sentence = html`<bdi class="asked">${asked + end}</bdi>`
   const answers = choices.map((choice, at) =>
     at === 0 ? mainOption(choice, { choice }) : { value: { choice }, label: choice },
   )
