@@ -47,7 +47,7 @@ export const createCuaLoop = () => {
       run,
       conversation,
       plan,
-      held: heldTalks.take(run, plan),
+      held: heldTalks.take(conversationId, plan),
       liveNotes: {
         isWaiting: () => !isOver && notes.has(conversationId),
         // What is written later is for the segment that drives by then.
@@ -71,7 +71,7 @@ export const createCuaLoop = () => {
     // Past the limit, another conversation begins.
     const goesOnLater = end.kind === 'needsApproval' && !('capContinue' in end) && !isLeftBehind
     const talk = goesOnLater ? drive.talk.hold() : null
-    if (talk) heldTalks.keep(run, talk)
+    if (talk) heldTalks.keep(conversationId, talk)
     return end
   }
 
