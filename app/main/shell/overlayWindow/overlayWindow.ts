@@ -177,6 +177,8 @@ export const createOverlayController = ({
   const setTurnState = (turn: OverlayRunState['turn'], details?: TurnDetails) => {
     news.setTurn(turn, details)
     applyMouseMode()
+    // The user may put it away in their own turn, but the agent never acts unseen.
+    if (turn === 'ai' && hasShown && !isWanted) showInactive()
   }
   const workBounds = (): Rectangle | null => {
     if (window) return window.getBounds()
