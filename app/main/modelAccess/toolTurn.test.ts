@@ -12,6 +12,8 @@ test.each<{ answer: ModelAnswer; turn: object }>([
     turn: { text: 'Now', toolCall: { name: 'wait', args: {} } },
   },
   { answer: 'Done', turn: { text: 'Done', toolCall: null } },
+  // What is left where a service takes out the thoughts.
+  { answer: { text: '\n\n', calls: [click] }, turn: { text: '', toolCall: click } },
   {
     answer: {
       body: {

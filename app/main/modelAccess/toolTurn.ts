@@ -76,7 +76,7 @@ export const createOpenAIToolTurn = ({ postModelRequest }: AdapterDependencies) 
     })
     // Arguments that are no JSON count as left out, and are checked before the tool runs.
     const args = extractJsonObject(chosen?.arguments ?? '') ?? {}
-    return { text: text ?? '', toolCall: chosen ? { name: chosen.name, args } : null }
+    return { text: text?.trim() ?? '', toolCall: chosen ? { name: chosen.name, args } : null }
   }
 }
 
