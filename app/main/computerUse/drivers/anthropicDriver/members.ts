@@ -17,11 +17,14 @@ export const mapAnthropicAction = (
 ): CuaAction[] => {
   const toAction = MEMBERS.get(member)
   // This action will be refused when it is carried out, and the model is told so.
-  if (!toAction) return [{ type: member || 'unknown' }]
+  if (!toAction) return [{ type: isOfOthers(member) ? `computer ${member}` : member || 'unknown' }]
   const asked = readInput(input, { x: scaleX, y: scaleY })
   const repeats = member === 'key' ? asked.repeat : 1
   return Array.from({ length: repeats }, () => toAction(asked))
 }
+
+/** What other providers' models call their actions. Without its input, a click would hit what the pointer is at. */
+const isOfOthers = (member: string) => ['click', 'move', 'drag', 'keypress'].includes(member)
 
 /** Whether the model can use the computer by this name. */
 export const isComputerMember = (name: string) => MEMBERS.has(name)
