@@ -64,6 +64,20 @@ test.each([
   expect(click).toEqual({ type: 'click', ...row.at, button: 'left' })
 })
 
+test.each([
+  ['left_click', { coordinate: '[10, 20]' }, { type: 'click', ...place, button: 'left' }],
+  ['left_click', { coordinate: ['10', '20'] }, { type: 'click', ...place, button: 'left' }],
+  [
+    'zoom',
+    { region: '[0, 0, 10, 20]' },
+    { type: 'zoom', rect: { x: 0, y: 0, width: 15, height: 40 } },
+  ],
+  ['wait', { duration: '2' }, { type: 'wait', ms: 2000 }],
+  ['type', { text: '[10, 20]' }, { type: 'type', text: '[10, 20]' }],
+])('numbers and lists may be written as text: %s %j', (member, input, action) => {
+  expect(mapAnthropicAction(member, input, 1.5, 2)).toEqual([action])
+})
+
 test.each(['click', 'move', 'drag', 'keypress'])(
   'a %s, as other providers call it, is refused, and not done where the mouse is',
   (member) => {

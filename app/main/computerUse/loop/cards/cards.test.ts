@@ -77,6 +77,15 @@ const CARDS: Card[] = [
     retold: /asked the user to: Approve it\. The user confirmed it is done/,
   },
   {
+    card: 'a question whose answers are a list in a text',
+    reply: call('requestUserAction', { action: 'Choose', choices: '["Yes", "No"]' }),
+    payload: { userActionRequest: { action: 'Choose', choices: ['Yes', 'No'] } },
+    answer: { userNote: 'No' },
+    line: 'You answered: No',
+    told: /The user replied: No\nFollow their reply and carry on/,
+    retold: /asked the user to: Choose\. The user replied: No\n/,
+  },
+  {
     card: 'a question',
     reply: call('requestUserAction', { choices: 'none' }),
     payload: { userActionRequest: { action: 'take over for a moment' } },

@@ -1,7 +1,7 @@
 import { withoutHiddenTexts } from '../../../../shared/hiddenCharacters'
 import type { FunctionCall } from '../../../modelAccess/interfaces/responsesReply'
 import { loggedModelText } from '../../../state/secretPatterns'
-import { argumentsOf } from '../../tools/toolCall'
+import { argumentsOf, readArguments } from '../../tools/toolCall'
 import type { Drive } from '../drive'
 import type { SegmentEnd } from '../segmentResult'
 import { type AnswerParts, answerCall } from './answerCall'
@@ -18,7 +18,7 @@ export const askForAction = (
   // Later models read the question with its answer as something that the user has said.
   const given = withoutHiddenTexts(argumentsOf(call))
   const action = askedText(given.action) || 'take over for a moment'
-  const choices = userActionChoices(given.choices)
+  const choices = userActionChoices(readArguments(given.choices))
   drive.debug('cua.userActionRequested', {
     action: loggedModelText(action),
     choices: choices.length,
