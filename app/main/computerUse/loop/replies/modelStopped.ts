@@ -14,7 +14,7 @@ import { verifyClaim } from './verifyClaim'
 /** A reply that asks for nothing: the run is done, or the model is sent back to work once, or it gives up. */
 export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {
   const { plan, settingsState, finalWords, emitStatus, debug } = drive
-  const { message, isUnfinished } = reply
+  const { message, isUnfinished, isRefusal } = reply
   const at = plan.currentIndex
   const of = plan.steps.length
   const hasMarkedAll = at >= of
@@ -34,7 +34,8 @@ export const modelStopped = async (drive: Drive, reply: NormalizedResponse): Pro
   if (!hasMarkedAll && maySendBack(drive, isUnfinished)) {
     debug('cua.finishNudge', { at, of })
     emitStatus('Confirming the plan finished…', TURN_ETA_SECONDS)
-    return { tell: { place: 'finishNudge', userText: finishNudge(at, of) } }
+    const userText = isUnfinished && !isRefusal ? CUT_OFF : finishNudge(at, of)
+    return { tell: { place: 'finishNudge', userText } }
   }
   if (canEscalate(settingsState, plan)) {
     debug('cua.handback', { at, of, escalate: true })
@@ -78,6 +79,10 @@ const maySendBack = (
   progress.brokenOffAt = progress.replies
   return isFirst
 }
+
+/** Models write a long document in one go, and would do so again. */
+const CUT_OFF =
+  'Your last reply was cut off before its end, so nothing of it was carried out. Go on in smaller parts: type a long text a few paragraphs at a time, each in a reply of its own.'
 
 const finishNudge = (done: number, total: number) =>
   `You stopped, but only ${done} of ${total} plan steps are marked done. If you in fact completed the remaining steps, call markStepDone with the number of the last step you finished, then stop. If you need the user to answer, approve or do something before you can go on, call requestUserAction - the run pauses for them and you continue with their reply. Otherwise, if you could not finish, say briefly what is blocking.`
