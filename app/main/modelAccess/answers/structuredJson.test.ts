@@ -10,6 +10,7 @@ const chat = { ok: true, data: { mode: 'chat' } }
 test.each([
   { answers: ['Here it is: {"mode":"chat"}.'], result: chat },
   { answers: ['{"mode":"chat","reply":null}'], result: chat },
+  { answers: ['{"mode":"do"}\n{"mode":"chat"}'], result: chat },
   {
     answers: ['{"mode":"chat","reply":"Hi\u{E0068}\\u200B"}'],
     result: { ok: true, data: { mode: 'chat', reply: 'Hi' } },

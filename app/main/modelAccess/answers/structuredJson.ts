@@ -59,7 +59,7 @@ export const createRequestStructuredJson =
 const LOST = 'it was empty, or cut off before its end'
 
 const readReply = <Data>(schema: z.ZodType<Data>, raw: string): Reading<Data> => {
-  const found = extractJsonObject(raw)
+  const found = extractJsonObject(raw) ?? extractJsonObject(lastObject(raw))
   if (!found) return { ok: false, obj: null, raw, error: raw ? 'no JSON object found' : LOST }
   const obj = stripNulls(withoutHiddenTexts(found))
   const { success, data, error } = schema.safeParse(obj)
@@ -67,6 +67,9 @@ const readReply = <Data>(schema: z.ZodType<Data>, raw: string): Reading<Data> =>
     ? { ok: true, data, obj, raw }
     : { ok: false, obj, raw, error: problemsIn(error).slice(0, MAX_QUOTED_CHARS) }
 }
+
+/** Some models write their answer twice, one right after the other. */
+const lastObject = (raw: string) => raw.split(/(?<=\})\s*(?=\{)/).at(-1) ?? ''
 
 /** A long reply may be wrong in each of its words. The first few say what kind of mistake it is. */
 const problemsIn = ({ issues }: z.ZodError) =>
