@@ -39,16 +39,22 @@ test.each<{ what: string; drive: ModelAnswer[]; reason: string; told: RegExp }>(
 })
 
 test.each([
-  { what: 'stays away', cause: down, tier: 'deep' as const },
+  { what: 'stays away', cause: down, tier: 'deep' as const, why: /: I go on from here\.$/ },
   // Another model of the service would be refused as well.
-  { what: 'is asked too often', cause: { status: 429, error: 'Slowly' }, tier: undefined },
-])('a run whose model $what waits on a card, and goes on where it was', async ({ cause, tier }) => {
+  {
+    what: 'is asked too often',
+    cause: { status: 429, error: 'Try again in 7 h' },
+    tier: undefined,
+    why: /: Try again in 7 h$/,
+  },
+])('a run whose model $what waits on a card, and goes on where it was', async (row) => {
+  const { cause, tier, why } = row
   const agent = await startAgent(
     { drive: [click(), cause, cause, cause, markStep(1), 'Sent.'] },
     { plan: examplePlan({ tier }) },
   )
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })
-  expect((await agent.said()).at(-1)).toMatch(/^assistant: I could not reach the model/)
+  expect((await agent.said()).at(-1)).toMatch(why)
   expect(agent.told).toHaveBeenCalledWith('tray', 'needs-attention')
   await waitUntil('it is reported', async () => (await agent.reported()) === 'paused')
   expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
