@@ -13,15 +13,19 @@ export const stripNulls = (value: unknown): unknown => {
 }
 
 const parseObject = (text: string) => {
-  const value = parseAnswer(text) ?? parseAnswer(withEscapedBreaks(text))
+  const value = parseAnswer(text) ?? parseAnswer(withEscapes(text))
   return typeof value === 'object' ? value : null
 }
 
-/** Many models write letters and the like with real line breaks in the text, which JSON does not allow. */
-const withEscapedBreaks = (json: string) => {
+/**
+ * Many models write letters and the like with real line breaks in the text, and button names in quotation marks, which
+ * JSON does not allow. A mark ends its text only where something of the JSON follows.
+ */
+const withEscapes = (json: string) => {
   let isInText = false
-  return json.replace(/\\.|["\n\r\t]/gs, (sign) => {
-    if (sign === '"') isInText = !isInText
-    return isInText && /\s/.test(sign) ? JSON.stringify(sign).slice(1, -1) : sign
+  return json.replace(/\\.|"(?=(\s*(?:[:}\]]|,\s*["[{]))?)|[\n\r\t]/gs, (sign, isEnd) => {
+    const isWithin = isInText && !isEnd
+    if (sign === '"') isInText = !isInText || isWithin
+    return isWithin && /^"|\s/.test(sign) ? JSON.stringify(sign).slice(1, -1) : sign
   })
 }
