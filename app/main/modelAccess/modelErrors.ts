@@ -105,10 +105,6 @@ export const passesByItself = (error: unknown) => {
 export const isRetryableStatus = (status: number) =>
   [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
 
-/** The service takes no more requests for now. */
-export const isAskedTooOften = (error: unknown): error is ModelError =>
-  isModelError(error) && error.kind === 'api' && error.status === 429
-
 /** There is no such model for this key. A key that is only for some models is refused the others with status 403. */
 export const isModelMissing = (error: unknown) =>
   isModelError(error) &&

@@ -39,22 +39,19 @@ test.each<{ what: string; drive: ModelAnswer[]; reason: string; told: RegExp }>(
 })
 
 test.each([
-  { what: 'stays away', cause: down, tier: 'deep' as const, why: /: I go on from here\.$/ },
+  { what: 'stays away', cause: down, tier: 'deep' as const },
   // Another model of the service would be refused as well.
-  {
-    what: 'is asked too often',
-    cause: { status: 429, error: 'Try again in 7 h' },
-    tier: undefined,
-    why: /: Try again in 7 h$/,
-  },
-])('a run whose model $what waits on a card, and goes on where it was', async (row) => {
-  const { cause, tier, why } = row
+  { what: 'is asked too often', cause: { status: 429, error: 'Slowly' }, tier: undefined },
+])('a run whose model $what waits on a card, and goes on where it was', async ({ cause, tier }) => {
   const agent = await startAgent(
     { drive: [click(), cause, cause, cause, markStep(1), 'Sent.'] },
     { plan: examplePlan({ tier }) },
   )
   expect(await agent.step(approve)).toMatchObject({ kind: 'needsApproval', stoppedByUser: true })
-  expect((await agent.said()).at(-1)).toMatch(why)
+  // The service's own words tell what is wrong, or for how long.
+  expect((await agent.said()).at(-1)).toMatch(
+    /^assistant: I could not reach the model.* \(\d+\): (Down|Slowly)$/s,
+  )
   expect(agent.told).toHaveBeenCalledWith('tray', 'needs-attention')
   await waitUntil('it is reported', async () => (await agent.reported()) === 'paused')
   expect(await agent.step({ approveAutomation: true })).toMatchObject({ kind: 'done' })
