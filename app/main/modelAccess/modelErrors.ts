@@ -42,7 +42,7 @@ export const isMisconfigured = (error: unknown): error is ModelError =>
 
 /** No answer, or only a page from something in between that is not the provider. */
 export const transportError = (providerLabel: string, cause?: unknown): ModelError =>
-  Object.assign(new Error(unreachable(providerLabel)), {
+  Object.assign(new Error(unreachable(providerLabel), { cause }), {
     kind: 'transport' as const,
     ...(isUntrusted(cause) && { isUntrusted: true as const }),
     ...(isOffline(cause) && { isOffline: true as const }),

@@ -8,6 +8,10 @@ const refusal = (status: number, code: string | null = null) =>
   apiError({ providerLabel: 'OpenAI', status, text: 'No', code })
 const noAnswer = (code: string) =>
   transportError('OpenAI', new Error('failed', { cause: { code } }))
+const tooSlow = transportError(
+  'OpenAI',
+  AbortSignal.abort(new DOMException('', 'TimeoutError')).reason,
+)
 
 const own = { provider: 'openai', openaiBaseUrl: 'https://models.example' }
 const usual = { provider: 'openai', openaiBaseUrl: PROVIDER_ADDRESSES.openaiBaseUrl }
@@ -16,6 +20,7 @@ const hosted = { provider: 'velmolink', velmoBaseUrl: 'https://velmolink.example
 test.each<{ error: Error; asked: Partial<AskedWith>; advice: RegExp | null }>([
   { error: noAnswer('ECONNREFUSED'), asked: usual, advice: null },
   { error: noAnswer('ECONNREFUSED'), asked: own, advice: /^Check the address in Settings/ },
+  { error: tooSlow, asked: own, advice: /choose a quicker one/ },
   { error: noAnswer('CERT_NOT_YET_VALID'), asked: hosted, advice: /date and time/ },
   { error: noAnswer('DEPTH_ZERO_SELF_SIGNED_CERT'), asked: own, advice: /certificate/ },
   { error: refusal(302), asked: own, advice: /^Check the address in Settings/ },

@@ -1,3 +1,4 @@
+import { asRecord } from '../../../shared/isRecord'
 import { lookUp } from '../../../shared/lookUp'
 import {
   type AddressSetting,
@@ -21,6 +22,7 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (error.kind === 'transport') {
     if (error.isUntrusted) return UNTRUSTED
     if (isHosted && settings.velmoBaseUrl === LOCAL_SITE) return NO_LOCAL_SERVICE
+    if (asRecord(error.cause).name === 'TimeoutError') return TOO_SLOW
     return isOwnAddress ? CHECK_ADDRESS : null
   }
   if (error.kind !== 'api') return null
@@ -33,6 +35,8 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   return [401, 403].includes(status) ? 'Check your key in Settings, then try again.' : null
 }
 const ADD_CREDITS = 'Add credits to your account with the model provider, then try again.'
+const TOO_SLOW =
+  'The model did not answer within two minutes. If your connection works, choose a quicker one.'
 const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
 const CHECK_ADDRESS_AND_MODEL =
   'Check the address in Settings and the model below the message field, then try again.'
