@@ -73,9 +73,20 @@ const findSignIn = async (url: string): Promise<SignInServer | null> => {
     revocationEndpoint: service.revocation_endpoint,
     issParameter: service.authorization_response_iss_parameter_supported,
     resource,
-    scope: challenge.scope || about?.scopes_supported.join(' ') || '',
+    scope: renewableScope(challenge.scope || about?.scopes_supported.join(' ') || '', service),
   }
 }
+
+/**
+ * Many services let only those renew a sign-in who have asked for that, and servers do not name it among what they want.
+ * Alone it would take the place of what a service allows by itself.
+ */
+const renewableScope = (scope: string, { scopes_supported }: { scopes_supported: unknown[] }) =>
+  scope && !asksForRenewal(scope) && scopes_supported.includes(RENEWAL)
+    ? `${scope} ${RENEWAL}`
+    : scope
+const RENEWAL = 'offline_access'
+export const asksForRenewal = (scope: string) => scope.split(' ').includes(RENEWAL)
 
 /** A server that wants a sign-in refuses to begin a session, or to list its tools in one, and says where. */
 const askAsNobody = async (url: string) => {

@@ -9,6 +9,7 @@ const DetailsSchema = z.object({
   registration_endpoint: OptionalText,
   revocation_endpoint: OptionalText,
   code_challenge_methods_supported: z.array(z.unknown()).catch([]),
+  scopes_supported: z.array(z.unknown()).catch([]),
   authorization_response_iss_parameter_supported: z.boolean().catch(false),
 })
 

@@ -4,7 +4,7 @@ import { unlessAborted } from '../../../../shared/unlessAborted'
 import { type HttpClient, sendThrough } from '../../../platform/httpClient'
 import { send } from '../../../platform/webRequest'
 import { summarizeError } from '../../../state/debugLog'
-import type { SignInServer } from './discovery'
+import { asksForRenewal, type SignInServer } from './discovery'
 import { listenForAnswer } from './loopback'
 import { hasOwnPage } from './ownPage'
 import { type Registration, register } from './registration'
@@ -112,6 +112,8 @@ const signInPage = (
     ...attempt,
     resource,
     ...(scope && { scope }),
+    // Without it, services pass over the wish to renew the sign-in.
+    ...(asksForRenewal(scope) && { prompt: 'consent' }),
   }
   for (const [name, value] of Object.entries(query)) page.searchParams.set(name, value)
   return page.href
