@@ -92,6 +92,8 @@ test.each([
   ['{"ok":false,"error":"invalid_auth"}', { ok: false, instead: 'an error' }],
   ['{"success":false}', { ok: false, instead: 'an error' }],
   ['{"error":{"code":101}}', { ok: false, instead: 'an error' }],
+  ['{"errors":{"token":"missing"},"response":[]}', { ok: false, instead: 'an error' }],
+  ['{"results":[],"error_message":"The key is invalid."}', { ok: false, instead: 'an error' }],
 ])('%s is not taken for another answer', async (text, expected) => {
   const trial = { ...expected, status: 200 }
   expect(await tryBoth((_, response) => response.end(text))).toMatchObject([trial, trial])

@@ -1,4 +1,4 @@
-import { asRecord, isRecord } from '../../../shared/isRecord'
+import { asRecord } from '../../../shared/isRecord'
 import type { Trial } from '../../../shared/records/connections'
 import { parseAnswer } from '../../platform/parseAnswer'
 
@@ -8,10 +8,13 @@ import { parseAnswer } from '../../platform/parseAnswer'
  */
 export const insteadOfData = (text: string): Trial['instead'] | null => {
   if (/^\s*<(?:!doctype html|html)\b/i.test(text)) return 'a web page'
-  const { ok, success, error } = asRecord(text.length < MAX_ERROR_CHARS && parseAnswer(text))
-  const isError = isRecord(error) || (typeof error === 'string' && error !== '')
-  return isError || ok === false || success === false ? 'an error' : null
+  const answer = asRecord(text.length < MAX_ERROR_CHARS && parseAnswer(text))
+  const isError = [answer.error, answer.errors, answer.error_message].some(saysSomething)
+  return isError || answer.ok === false || answer.success === false ? 'an error' : null
 }
+
+/** Many services always send the field, and leave it empty while all is well. */
+const saysSomething = (error: unknown) => Object.keys(Object(error)).length > 0
 
 /** Whatever is longer holds data. */
 const MAX_ERROR_CHARS = 10_000
