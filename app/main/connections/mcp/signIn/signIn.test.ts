@@ -123,7 +123,7 @@ test.each<Case>([
   expect(asked).not.toHaveBeenCalled()
 })
 
-test('a service that takes only the very address that was registered gets it', async () => {
+test.each([400, 500])('whom a service refuses with %i is registered anew', async (refusal) => {
   const origin = await serve(async (request, response) => {
     const { pathname, searchParams } = new URL(String(request.url), 'http://service')
     const answer = (body: object) => response.end(JSON.stringify(body))
@@ -131,8 +131,9 @@ test('a service that takes only the very address that was registered gets it', a
     if (pathname === '/register') {
       return answer({ client_id: Object(await json(request)).redirect_uris[0] })
     }
+    // This one takes only the very address that was registered.
     const isKnown = searchParams.get('client_id') === searchParams.get('redirect_uri')
-    response.writeHead(isKnown ? 200 : 400).end()
+    response.writeHead(isKnown ? 200 : refusal).end()
   })
   const strict = {
     ...server,
