@@ -50,7 +50,8 @@ const client = { clientId: 'velmolink' }
 const server = {
   // Nobody answers at this address.
   issuer: 'http://127.0.0.1:9',
-  authorizationEndpoint: 'http://127.0.0.1:9/authorize?tenant=7',
+  // Its own for each run of these tests: the port for the answer goes by it.
+  authorizationEndpoint: `http://127.0.0.1:9/authorize?tenant=${process.pid}`,
   tokenEndpoint: 'https://login.example/token',
   registrationEndpoint: 'https://login.example/register',
   revocationEndpoint: null,
@@ -149,6 +150,24 @@ test.each([400, 500])('whom a service refuses with %i is registered anew', async
     },
   })
   expect([status, tokens.accessToken]).toEqual([200, 'a'])
+})
+
+test('a service sends the browser back to the same address each time, unless that is taken', async () => {
+  const tokenEndpoint = await serve((_, response) => response.end('{"access_token":"a"}'))
+  const addresses: unknown[] = []
+  const signInOnce = () =>
+    signIn({ ...server, tokenEndpoint }, client, {
+      openExternal: async (page) => {
+        addresses.push(new URL(page).searchParams.get('redirect_uri'))
+        await bring(page, { code: 'c' })
+      },
+    })
+  await signInOnce()
+  await signInOnce()
+  await Promise.all([signInOnce(), signInOnce()])
+  const [first, second, ...atOnce] = addresses
+  expect(second).toBe(first)
+  expect(new Set(atOnce).size).toBe(2)
 })
 
 test('what is no answer to this sign-in ends no wait', async () => {

@@ -52,7 +52,8 @@ const signInBy = async (
   const state = randomBytes(24).toString('base64url')
   const verifier = randomBytes(48).toString('base64url')
   const mustSayFrom = server.issParameter || !(await hasOwnPage(server))
-  const { redirectUri, outcome, close } = await listenForAnswer(state, (answer) =>
+  const sought = { state, service: server.authorizationEndpoint }
+  const { redirectUri, outcome, close } = await listenForAnswer(sought, (answer) =>
     judgeAnswer(answer, { issuer, serverName, mustSayFrom }),
   )
   try {
