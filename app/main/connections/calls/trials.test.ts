@@ -88,6 +88,7 @@ const tryBoth = async (answer: RequestListener) => {
 
 test.each([
   ['{"items":[],"error":null,"errors":[]}', { ok: true }],
+  ['{"errors":[{"title":"Out of paper"}]}', { ok: true }],
   ['\n<!DOCTYPE html><title>Sign in</title>', { ok: false, instead: 'a web page' }],
   ['{"ok":false,"error":"invalid_auth"}', { ok: false, instead: 'an error' }],
   ['{"success":false}', { ok: false, instead: 'an error' }],

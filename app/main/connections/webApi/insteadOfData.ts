@@ -1,4 +1,4 @@
-import { asRecord } from '../../../shared/isRecord'
+import { asRecord, isRecord } from '../../../shared/isRecord'
 import type { Trial } from '../../../shared/records/connections'
 import { parseAnswer } from '../../platform/parseAnswer'
 
@@ -9,7 +9,9 @@ import { parseAnswer } from '../../platform/parseAnswer'
 export const insteadOfData = (text: string): Trial['instead'] | null => {
   if (/^\s*<(?:!doctype html|html)\b/i.test(text)) return 'a web page'
   const answer = asRecord(text.length < MAX_ERROR_CHARS && parseAnswer(text))
-  const isError = [answer.error, answer.errors, answer.error_message].some(saysSomething)
+  // A list of errors may be the very data that was asked for.
+  const errors = isRecord(answer.errors) && answer.errors
+  const isError = [answer.error, errors, answer.error_message].some(saysSomething)
   return isError || answer.ok === false || answer.success === false ? 'an error' : null
 }
 
