@@ -56,16 +56,19 @@ test('whoever comes back finds their card, and nobody else finds anything', asyn
   expect(asked.slice(1)).toEqual(['newest chat of velmo:bob'])
 })
 
-test('with another provider the open chat stays, and what is read in it', async () => {
+test('with another provider the open chat stays, and what is read in it, beside the chats of that provider', async () => {
   const { state, asked, choose, isWaiting } = start()
   // Ann had another e-mail when she began it.
   state.openChat.value = { id: 'conv_1', owner: 'anna', messages: [{}] } as Conversation
   choose('openai')
+  choose('velmolink')
+  choose('openai')
   await settle()
-  expect([isWaiting(), asked]).toEqual([true, []])
+  const lists = ['list of ', 'list of velmo:ann', 'list of ']
+  expect([isWaiting(), asked.filter((what) => what.startsWith('list'))]).toEqual([true, lists])
   state.busy.value = false
   await settle()
-  expect([state.openChat.value?.id, asked]).toEqual(['conv_1', ['list of ']])
+  expect([state.openChat.value?.id, asked.at(-1)]).toEqual(['conv_1', 'list of '])
 })
 
 test('without the lock, nothing is left of an account that has gone', async () => {
@@ -75,9 +78,10 @@ test('without the lock, nothing is left of an account that has gone', async () =
   state.isSettingsOpen.value = true
   signOut()
   await settle()
-  expect([isWaiting(), asked]).toEqual([true, []])
+  expect([isWaiting(), asked]).toEqual([true, ['list of ']])
   // What is typed there would go into the next chat.
   state.isSettingsOpen.value = false
   await settle()
-  expect([isWaiting(), state.openChat.value, asked]).toEqual([false, null, ['newest chat of ']])
+  expect([isWaiting(), state.openChat.value]).toEqual([false, null])
+  expect(asked).toEqual(['list of ', 'newest chat of '])
 })

@@ -14,8 +14,10 @@ type Dependencies = {
 export const followIdentity = ({ state, chats }: Dependencies) => {
   const { identity, account, usesAccount, messages, openChat, isSettingsOpen } = state
   const email = computed(() => account.value.email)
-  /** Whose chats are listed. */
+  /** For whom a chat was last chosen to be open. */
   let shown: { identity?: string; usesAccount: boolean } | null = null
+  /** Whether the list has the chats of an account, or those of the user's own key. */
+  let listsAccount = false
   let lastEmail = ''
 
   const putAllAway = () => {
@@ -36,16 +38,23 @@ export const followIdentity = ({ state, chats }: Dependencies) => {
     const isOtherProvider = usesAccount.value !== shown?.usesAccount
     const stays = isOtherProvider && messages.value && messages.value.length > 0
     shown = { identity: identity.value, usesAccount: usesAccount.value }
-    if (stays) await chats.refreshConversations()
-    else if (usesAccount.value && !email.value) putAllAway()
+    if (stays) return
+    if (usesAccount.value && !email.value) putAllAway()
     else await chats.ensureActiveConversation()
   }
   const follow = async () => {
     const isOther = email.value !== '' && email.value !== lastEmail
     if (isOther) lastEmail = email.value
+    const isOtherList = usesAccount.value !== listsAccount
+    listsAccount = usesAccount.value
     if (!shown) {
       shown = { identity: identity.value, usesAccount: usesAccount.value }
       return
+    }
+    if (isOtherList) {
+      // Also beside a card: what is written in a chat of the former list would be missing from the present one.
+      state.chats.value = []
+      void chats.refreshConversations()
     }
     // The settings, in which the user has a key of their own, would close under their hands.
     if (isLeftOpen()) await onceTrue(() => !isSettingsOpen.value)
