@@ -60,21 +60,24 @@ const doWhatItAsks = async (drive: Drive, reply: NormalizedResponse): Promise<Ne
   const mixed = mixedCalls(reply)
   if (functionCalls.length > mixed.length) return answerCalls(drive, reply)
   if (!computerCall) return modelStopped(drive, reply)
-  if (await wouldTypeElsewhere(drive, computerCall)) return lookFirst(drive, computerCall)
+  if (await wouldActElsewhere(drive, computerCall)) return lookFirst(drive, computerCall)
   return runComputerCall(drive, computerCall, mixed)
 }
 
 /**
- * Whether a reply's first keys would go to a program that has come up since the model saw the screen, perhaps with a
- * question. A click names its own place, and an application that the run has opened is brought back first.
+ * Whether a reply's first action would reach a program that has come up since the model saw the screen: one with a
+ * question, or one that has opened so slowly that the model clicks again. For keys, an application that the run has
+ * opened is brought back first.
  */
-const wouldTypeElsewhere = async (
+const wouldActElsewhere = async (
   { focus, view }: Pick<Drive, 'focus' | 'view'>,
   { actions }: ComputerCall,
 ) => {
-  const type = actions.find((action) => action.type !== 'wait')?.type ?? ''
-  return focus.activeApp === null && ['type', 'keypress'].includes(type) && view.isOvertaken()
+  const type = actions.find((action) => !LOOKS.includes(action.type))?.type
+  const isBroughtBack = focus.activeApp !== null && ['type', 'keypress'].includes(type ?? '')
+  return type !== undefined && !isBroughtBack && view.isOvertaken()
 }
+const LOOKS = ['wait', 'screenshot', 'zoom']
 const lookFirst = ({ focus }: Pick<Drive, 'focus'>, { callId }: ComputerCall): Next => {
   // The field that was clicked last may no longer have the keyboard.
   focus.lastActionWasClick = false
