@@ -105,6 +105,18 @@ test('keys go to the program of a window, and the report of a run names no more 
   expect(await readPlan()).toMatchObject({ warehouse: { apps: ['Safari'] } })
 })
 
+test.each([
+  { name: 'windowOp', args: { op: 'minimize' }, next: null },
+  { name: 'windowOp', args: { op: 'close' }, next: null },
+  { name: 'windowOp', args: { op: 'maximize' }, next: 'Notes' },
+  { name: 'showDesktop', args: {}, next: null },
+])('after $name with $args, the next keys are for $next', async ({ name, args, next }) => {
+  const { call, segment } = await startRun()
+  await call('launchApp', { appName: 'Notes' })
+  await call(name, args)
+  expect(segment.focus.activeApp).toBe(next)
+})
+
 test('a run that goes on after a pause keeps its browser', async () => {
   const { call, focusApps, readPlan } = await startRun({ browser: 'Safari' })
   await call('openUrl', { url: 'shop.test' }, failed)

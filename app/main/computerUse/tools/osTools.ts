@@ -43,7 +43,7 @@ export const createOsTools = (parts: Parts) => {
       return result
     }
     const frontApp = await findBroughtUp(action, result)
-    focus.activeApp = frontApp || focus.activeApp
+    focus.activeApp = putsAway(action) ? null : frontApp || focus.activeApp
     if (focus.activeApp && resolveBrowser(focus.activeApp)) plan.browser = focus.activeApp
     plan.actionsExecuted = (plan.actionsExecuted ?? 0) + 1
     noteApp(plan.warehouse, frontApp)
@@ -97,6 +97,10 @@ const wantedAppOf = (action: InputAction) => {
 /** None of these calls has more than one argument. */
 export const describeFunctionCall = (name: string, { type, ...given }: InputAction) =>
   [name, ...Object.values(given)].join(' ')
+
+/** Whether the next keys are for what lies below: brought back for them, a minimized window would get them. */
+const putsAway = (action: InputAction) =>
+  action.type === 'showDesktop' || (action.type === 'windowOp' && action.op !== 'maximize')
 
 type Operated = Extract<OperationResult, { ok: true }>
 type Launched = Operated['verify']
