@@ -87,6 +87,15 @@ test.each([
   },
 )
 
+test('a screen is not locked while its window manager shows which window comes next', async () => {
+  const { openWithKeyboard, close } = await createOtherWindows(desktop)
+  const frame = await openWithKeyboard(1280, 800)
+  const property = '_NET_SUPPORTING_WM_CHECK'
+  await desktop.ask('xprop', '-root', '-f', property, '32x', '-set', property, `${frame}`)
+  expect(powerMonitor.getSystemIdleState(60)).not.toBe('locked')
+  close(frame)
+})
+
 test('a clock that was ahead of the timers tells of a sleep', () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'Date', 'performance'] })
   const wakes: number[] = []

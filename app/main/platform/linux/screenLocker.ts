@@ -25,8 +25,12 @@ const isSeenThrough = (xDisplay: XDisplay) =>
     return x === 0 && y === 0 && width === 1 && height === 1
   })
 
+/** The X server numbers the windows of each client from another multiple of 2 to this power. */
+const CLIENT_BITS = 21
+
 const coversScreen = (xDisplay: XDisplay) => {
   const { root, readProperty } = xDisplay
+  const [manager = 0] = readProperty(root, '_NET_SUPPORTING_WM_CHECK')
   const managed = readProperty(root, '_NET_CLIENT_LIST')
   const isOfProgram = (id: number): boolean =>
     managed.includes(id) || readChildren(xDisplay, id).some(isOfProgram)
@@ -36,6 +40,8 @@ const coversScreen = (xDisplay: XDisplay) => {
     const window = readLook(xDisplay, id)
     if (!window) continue
     if (isOfProgram(id)) return false
+    // While Alt+Tab is held, Xfce frames the window that comes next, and has the keyboard.
+    if (id >>> CLIENT_BITS === manager >>> CLIENT_BITS) continue
     const covers = ({ bounds }: Display) => {
       const { width, height } = overlap(window, bounds)
       return width >= bounds.width - EDGE_PX && height >= bounds.height - EDGE_PX
