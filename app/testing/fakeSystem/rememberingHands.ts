@@ -23,6 +23,7 @@ export const rememberingHands = ({
   pageMs = SLOW_PAGE_MS,
   land = (command: Point): Point => command,
   windows = [] as SystemWindow[],
+  onLook = () => {},
 } = {}) => {
   const clock = fakeClock()
   const turn = createTurnTaking(clock)
@@ -96,8 +97,14 @@ export const rememberingHands = ({
     }),
     clipboard,
     windowList: {
-      openWindows: async () => windows,
-      activeWindow: async () => windows[0],
+      openWindows: async () => {
+        onLook()
+        return windows
+      },
+      activeWindow: async () => {
+        onLook()
+        return windows[0]
+      },
     },
     isOwnProcess: (processId) => processId === OWN_PROCESS,
     isMenuOpen: async () => true,
