@@ -63,7 +63,10 @@ export const createCuaLoop = () => {
     }
     let isLeftBehind = false
     const end = await closing(drive, async () => {
-      const result = await unlessLeftBehind(run, work())
+      const working = work()
+      const result = await unlessLeftBehind(run, working)
+      // It is only slow to save the pause, and the run can go on with the same conversation.
+      if (drive.stopPause) return working
       isLeftBehind = result === null
       return result ?? pauseStopped(drive)
     })
