@@ -1,5 +1,6 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import { expect, test, vi } from 'vitest'
+import { openSegment } from '../../../testing/runs/openSegment'
 import { createPlanWriter, REST_MS } from './planWriter'
 
 test('of several changes only the newest state is written', async () => {
@@ -38,4 +39,15 @@ test('whoever saves after a failed write learns of it', async () => {
   writer.save()
   await expect(writer.whenWritten()).rejects.toThrow('The disk is full.')
   expect(writer.save).toThrow('The disk is full.')
+})
+
+test('nobody waits for another write of a plan that has not changed', async () => {
+  const { segment } = await openSegment()
+  const savePlan = vi.spyOn(segment.chat, 'savePlan')
+  await segment.saveNow()
+  await segment.saveNow()
+  expect(savePlan).toHaveBeenCalledOnce()
+  segment.plan.actionsExecuted = 1
+  await segment.saveNow()
+  expect(savePlan).toHaveBeenCalledTimes(2)
 })
