@@ -303,15 +303,23 @@ test('what the agent has begun does not go on in a later turn of its own', async
   expect(posted).not.toContain('keyTap enter')
 })
 
-test.each<InputAction>([{ type: 'click' }, enter])(
-  'a takeover that comes while the windows are looked at is heard before $type is posted',
-  async (action) => {
+test.each<{ during: 'look' | 'pause'; action: InputAction; posted?: string[] }>([
+  { during: 'look', action: { type: 'click' } },
+  { during: 'look', action: enter },
+  { during: 'pause', action: { type: 'scroll', dy: -3 }, posted: ['scrollMouse 0 1'] },
+])(
+  'a busy program hears of a takeover during a $during before it goes on to $action.type',
+  async ({ during, action, posted = [] }) => {
     const { port1: hook, port2: main } = new MessageChannel()
     onTestFinished(() => hook.close())
-    const { turn, run, posted } = rememberingHands({ onLook: () => hook.postMessage('moved') })
+    const takeOver = () => hook.postMessage('moved')
+    const hands = rememberingHands({ onLook: during === 'look' ? takeOver : undefined })
+    const { turn, run } = hands
     main.onmessage = () => turn.interrupt()
+    const { wait } = turn
+    if (during === 'pause') turn.wait = (ms) => wait(ms).then(takeOver)
     expect(await run(action)).toMatchObject({ aborted: 'human' })
-    expect(posted).toEqual([])
+    expect(hands.posted).toEqual(posted)
   },
 )
 

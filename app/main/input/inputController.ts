@@ -73,6 +73,7 @@ export const createInputController = ({
   const wait = async (ms: number) => {
     assertTurn()
     await turn.wait(ms)
+    await hearOthers()
     assertTurn()
   }
   const getMousePos = () => orNull(cursor)
