@@ -306,6 +306,7 @@ test('what the agent has begun does not go on in a later turn of its own', async
 test.each<{ during: 'look' | 'pause'; action: InputAction; posted?: string[] }>([
   { during: 'look', action: { type: 'click' } },
   { during: 'look', action: enter },
+  { during: 'look', action: { type: 'moveMouse', x: 5, y: 5 } },
   { during: 'pause', action: { type: 'scroll', dy: -3 }, posted: ['scrollMouse 0 1'] },
 ])(
   'a busy program hears of a takeover during a $during before it goes on to $action.type',

@@ -149,9 +149,10 @@ export const createInputController = ({
       )
     }
     assertAccessibilityPermission(platform)
-    monitor?.lookForLock?.()
     const log: string[] = []
     const assertSameTurn = createSameTurnCheck(turn)
+    monitor?.lookForLock?.()
+    await hearOthers()
     for (const { action, index } of planSteps(actions, { platform, postActionWait })) {
       let failedIndex = index
       try {

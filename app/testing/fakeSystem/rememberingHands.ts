@@ -80,6 +80,7 @@ export const rememberingHands = ({
         announced.push(place ? `${kind} ${place.x} ${place.y}` : kind)
         return () => {}
       },
+      lookForLock: onLook,
     },
     cursor: () => pointer,
     loadSyntheticInput: () => ({
