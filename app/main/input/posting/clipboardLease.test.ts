@@ -100,6 +100,20 @@ test.each([
   expect(clipboard.text).toBe(row.typed)
 })
 
+test('a Stop waits for no slow clipboard, and the user has theirs again', async () => {
+  const { run, turn, clock, clipboard, controller, finish } = rememberingHands()
+  const { writeText } = clipboard
+  clipboard.writeText = async (text) => {
+    await new Promise<void>((resolve) => clock.setTimer(resolve, 5000))
+    await writeText(text)
+  }
+  clock.setTimer(turn.stop, 50)
+  expect(await run({ type: 'typeText', text: 'one' })).toMatchObject({ aborted: 'stopped' })
+  expect(clock.now()).toBeLessThan(5000)
+  await finish(controller.restoreClipboard())
+  expect(clipboard.writes).toEqual(['concealed one', USERS_TEXT])
+})
+
 test('a text whose line ends have changed on the clipboard is still the agent’s', async () => {
   const { run, clipboard, controller, finish } = rememberingHands()
   clipboard.writeConcealedText = async (text) => {
