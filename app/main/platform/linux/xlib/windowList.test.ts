@@ -45,3 +45,18 @@ test('what nobody sees lies behind all that is seen', async () => {
     return String(hidden) === 'elsewhere,minimized'
   })
 })
+
+test('the window in use comes before those beside it, but not before one that covers it', async () => {
+  const used = await open({ title: 'used' })
+  const other = await open({ title: 'other' })
+  const move = (x: number) =>
+    desktop.ask('xdotool', 'windowmove', '--sync', `${other}`, `${x}`, '0')
+  const firstTwo = async () => String((await titles()).slice(0, 2))
+  await desktop.ask('xdotool', 'windowmove', `${used}`, '0', '0')
+  await move(800)
+  await desktop.ask('xdotool', 'windowfocus', `${used}`)
+  await waitUntil('the one in use is first', async () => (await firstTwo()) === 'used,other')
+  await move(100)
+  await waitUntil('it is covered', async () => (await firstTwo()) === 'other,used')
+  expect(await active()).toMatchObject({ title: 'used' })
+})

@@ -1,6 +1,7 @@
 import koffi from 'koffi'
 import type { Rectangle, SystemWindow, WindowList } from '../../desktop'
 import { menuNamesOf } from '../menuNames'
+import { overlap } from '../overlap'
 import { programFile } from '../programFile'
 import { readGeometry, toFill } from './geometry'
 import { getXDisplay, type XDisplay } from './xDisplay'
@@ -23,7 +24,8 @@ export const windowList: WindowList = {
       ...window,
       isHidden: true,
     }))
-    return [...list(seen), ...hidden]
+    const [inUse] = xDisplay.readProperty(xDisplay.root, '_NET_ACTIVE_WINDOW')
+    return [...bringForward(list(seen), inUse), ...hidden]
   },
   activeWindow: async () => {
     const xDisplay = getXDisplay()
@@ -50,6 +52,21 @@ const frontToBack = ({ root, readProperty }: XDisplay) => {
   return [...stacked, ...added].reverse()
 }
 
+/**
+ * Puts a window first, unless another one covers it. Where windows lie side by side, as under i3, their stack does not
+ * tell which of them is in use.
+ */
+const bringForward = (windows: Described[], id = 0) => {
+  const window = windows.find((window) => window.id === id)
+  if (!window) return windows
+  const covers = ({ frame }: Described) => {
+    const { width, height } = overlap(frame, window.frame)
+    return width > 0 && height > 0
+  }
+  const above = windows.slice(0, windows.indexOf(window))
+  return above.some(covers) ? windows : [window, ...windows.filter((other) => other !== window)]
+}
+
 /** A panel, which lies above all windows, or the background with its icons. */
 const isPartOfDesktop = (xDisplay: XDisplay, id: number) =>
   isOfType(xDisplay, id, ['DOCK', 'DESKTOP'])
@@ -69,8 +86,10 @@ const isOnScreen = ({ root, atom, readProperty }: XDisplay, id: number) => {
   return !isHidden && (workspace === present || workspace === ON_EVERY_WORKSPACE)
 }
 
+type Described = SystemWindow & { frame: Rectangle }
+
 /** Undefined for a window that has just gone. */
-const describe = (xDisplay: XDisplay, id: number): SystemWindow | undefined => {
+const describe = (xDisplay: XDisplay, id: number): Described | undefined => {
   const bounds = readBounds(xDisplay, id)
   if (!bounds) return undefined
   const readText = (name: string, encoding: BufferEncoding) =>
