@@ -23,9 +23,11 @@ const parseObject = (text: string) => {
  */
 const withEscapes = (json: string) => {
   let isInText = false
-  return json.replace(/\\.|"(?=(\s*(?:[:}\]]|,\s*["[{]))?)|[\n\r\t]/gs, (sign, isEnd) => {
-    const isWithin = isInText && !isEnd
-    if (sign === '"') isInText = !isInText || isWithin
-    return isWithin && /^"|\s/.test(sign) ? JSON.stringify(sign).slice(1, -1) : sign
+  return json.replace(SIGN, (sign: string, endOfText?: string) => {
+    const isEscaped = sign.length > 1
+    if (isInText && !endOfText) return isEscaped ? sign : JSON.stringify(sign).slice(1, -1)
+    if (sign === '"') isInText = !isInText
+    return sign
   })
 }
+const SIGN = /\\\S|("(?=\s*(?:[:}\]]|,\s*["[{])))|["\\\n\r\t]/g
