@@ -1,11 +1,16 @@
 import { z } from 'zod'
-import { isRecord } from '../../shared/isRecord'
+import { asRecord, isRecord } from '../../shared/isRecord'
 import { withoutKeys } from '../platform/keysInTexts'
 import { isOffline, isUntrusted, unreachable } from '../platform/netError'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
 export type ModelError = Error & ({ kind: 'config' | 'stopped' } | TransportFailure | ApiFailure)
-type TransportFailure = { kind: 'transport'; isUntrusted?: true; isOffline?: true }
+type TransportFailure = {
+  kind: 'transport'
+  isUntrusted?: true
+  isOffline?: true
+  isTimedOut?: true
+}
 type ApiFailure = {
   kind: 'api'
   status: number
@@ -42,10 +47,11 @@ export const isMisconfigured = (error: unknown): error is ModelError =>
 
 /** No answer, or only a page from something in between that is not the provider. */
 export const transportError = (providerLabel: string, cause?: unknown): ModelError =>
-  Object.assign(new Error(unreachable(providerLabel), { cause }), {
+  Object.assign(new Error(unreachable(providerLabel)), {
     kind: 'transport' as const,
     ...(isUntrusted(cause) && { isUntrusted: true as const }),
     ...(isOffline(cause) && { isOffline: true as const }),
+    ...(asRecord(cause).name === 'TimeoutError' && { isTimedOut: true as const }),
   })
 
 /** Nobody could be connected to, so that no other model can be reached either. */

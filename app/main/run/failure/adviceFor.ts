@@ -1,4 +1,3 @@
-import { asRecord } from '../../../shared/isRecord'
 import { lookUp } from '../../../shared/lookUp'
 import {
   type AddressSetting,
@@ -22,7 +21,7 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (error.kind === 'transport') {
     if (error.isUntrusted) return UNTRUSTED
     if (isHosted && settings.velmoBaseUrl === LOCAL_SITE) return NO_LOCAL_SERVICE
-    if (asRecord(error.cause).name === 'TimeoutError') return TOO_SLOW
+    if (error.isTimedOut) return TOO_SLOW
     return isOwnAddress ? CHECK_ADDRESS : null
   }
   if (error.kind !== 'api') return null
@@ -36,7 +35,7 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
 }
 const ADD_CREDITS = 'Add credits to your account with the model provider, then try again.'
 const TOO_SLOW =
-  'The model did not answer within two minutes. If your connection works, choose a quicker one.'
+  'The model did not answer within two minutes. If your connection works, choose a quicker model.'
 const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
 const CHECK_ADDRESS_AND_MODEL =
   'Check the address in Settings and the model below the message field, then try again.'
