@@ -47,7 +47,7 @@ export const createCuaLoop = () => {
       run,
       conversation,
       plan,
-      held: heldTalks.take(conversationId, plan),
+      paused: heldTalks.take(conversationId, plan),
       liveNotes: {
         isWaiting: () => !isOver && notes.has(conversationId),
         // What is written later is for the segment that drives by then.

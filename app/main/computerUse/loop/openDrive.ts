@@ -37,8 +37,8 @@ type Options = Pick<Drive, 'plan' | 'liveNotes'> & {
   run: Run & LoopOptions
   /** The chat as it was when the segment began. */
   conversation: Conversation
-  /** The model's conversation of the run so far, if it can go on. */
-  held?: HeldTalk
+  /** The model's conversation before a pause, if it was kept. */
+  paused?: HeldTalk
 }
 
 /** Makes all that a segment needs, and connects it. */
@@ -47,7 +47,7 @@ export const openDrive = async ({
   conversation,
   plan,
   liveNotes,
-  held: paused,
+  paused,
 }: Options): Promise<Drive> => {
   const { chat, desk, settingsState, emitStatus, debug } = run
   const { knowledge, driverOptions } = await readBriefing(run, conversation, plan)
