@@ -77,14 +77,12 @@ const findSignIn = async (url: string): Promise<SignInServer | null> => {
   }
 }
 
-/**
- * Many services let only those renew a sign-in who have asked for that, and servers do not name it among what they want.
- * Alone it would take the place of what a service allows by itself.
- */
-const renewableScope = (scope: string, { scopes_supported }: { scopes_supported: unknown[] }) =>
-  scope && !asksForRenewal(scope) && scopes_supported.includes(RENEWAL)
-    ? `${scope} ${RENEWAL}`
-    : scope
+/** Many services let a sign-in be renewed only if that was asked for, which few servers name among what they want. */
+const renewableScope = (scope: string, { scopes_supported }: { scopes_supported: unknown[] }) => {
+  // Where a server names nothing, the service allows what is usual. The renewal alone would take the place of that.
+  if (!scope || asksForRenewal(scope)) return scope
+  return scopes_supported.includes(RENEWAL) ? `${scope} ${RENEWAL}` : scope
+}
 const RENEWAL = 'offline_access'
 export const asksForRenewal = (scope: string) => scope.split(' ').includes(RENEWAL)
 

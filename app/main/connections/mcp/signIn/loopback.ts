@@ -26,7 +26,7 @@ export const listenForAnswer = async <Outcome>(
   judge: (answer: URLSearchParams) => Judgement<Outcome>,
 ) => {
   const server = createServer()
-  // The next sign-in has the same address. No browser may ask for it on a connection to this one.
+  // The next sign-in has the same address. A browser that kept its connection to this one would ask there in vain.
   server.maxRequestsPerSocket = 1
   const listen = (port: number) => once(server.listen(port, '127.0.0.1'), 'listening')
   // Another program may have the port.

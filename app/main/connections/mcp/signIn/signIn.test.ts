@@ -124,7 +124,7 @@ test.each<Case>([
   expect(asked).not.toHaveBeenCalled()
 })
 
-test.each([400, 500])('whom a service refuses with %i is registered anew', async (refusal) => {
+test.each([400, 500])('a program that is refused with %i is registered anew', async (refusal) => {
   const origin = await serve(async (request, response) => {
     const { pathname, searchParams } = new URL(String(request.url), 'http://service')
     const answer = (body: object) => response.end(JSON.stringify(body))

@@ -30,7 +30,7 @@ export const lendPixels = <Seen>(
     const window = readLook(xDisplay, leftOut)
     const covered = window && overlap(area, window)
     if (!covered?.width || !covered.height) return look(root, area)
-    // What GNOME has drawn above it is in no window, and only seen together with what is left of it.
+    // GNOME's menus are in no window. Only the screen as it is shows them, beside what they leave uncovered of this one.
     if (isBehindShell(xDisplay, leftOut)) return look(root, area)
     const others = listSeen(xDisplay).filter((id) => id !== leftOut)
     const drawing = drawAgain(xDisplay, others, area, covered)
