@@ -76,8 +76,8 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
     (await readUsable()) ?? (await updateIndex((entries) => entries))
 
   /**
-   * Corrects the entries that may be wrong, to be done at each start. A crash can come between a chat and its entry,
-   * whether they are saved or deleted. An older index can come back from a backup beside newer chats, and earlier versions
+   * Corrects the entries that may be wrong, once at each start. A crash can come between a chat and its entry, whether
+   * they are saved or deleted. An older index can come back from a backup beside newer chats, and earlier versions
    * wrote no `pristine`.
    */
   const fitToChats = async () => {
@@ -117,5 +117,5 @@ export const createConversationIndex = ({ conversationsDir, debug }: Dependencie
       return entries.map((other) => (other.id === entry.id ? { ...other, ...entry } : other))
     })
 
-  return { indexPath, readIndex, updateIndex, upsertIndexEntry, fitToChats }
+  return { indexPath, readIndex, updateIndex, upsertIndexEntry }
 }

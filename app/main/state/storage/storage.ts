@@ -39,7 +39,8 @@ export const createStorage = ({ userDataPath, debug, now = Date.now }: Dependenc
       rm(join(userDataPath, 'replayTraces.json'), { force: true }),
       removeLeftovers(userDataPath),
       removeLeftovers(conversationsDir),
-      index.fitToChats(),
+      // The first look at the list corrects it.
+      index.readIndex(),
     ])
   }
 
