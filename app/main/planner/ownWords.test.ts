@@ -30,7 +30,7 @@ test.each([
   ["Remember that I don't eat meat", 'Does not eat meat'],
   ["Don't forget that I use Gmail", 'Uses Gmail'],
   ['别忘了我用微信', '用户使用微信'],
-  // These only end like what Turkish denies.
+  // A word in each of these only ends like a denial in Turkish.
   ['Tamam Gmail kullandığımı hatırla', 'Kullanıcı Gmail kullanıyor'],
   ['Lembre que todos me chamam de Zé', 'É chamado de Zé'],
   ['I use Firefox, not Chrome', 'Uses Firefox'],

@@ -52,7 +52,7 @@ export const followIdentity = ({ state, chats }: Dependencies) => {
       return
     }
     if (isOtherList) {
-      // Also beside a card: what is written in a chat of the former list would be missing from the present one.
+      // This waits for no card: what is written in a chat of the former list would be missing from the present one.
       state.chats.value = []
       void chats.refreshConversations()
     }

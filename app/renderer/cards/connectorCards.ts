@@ -61,8 +61,9 @@ export const createConnectorCards = ({ state, promptDecision, invoke }: Dependen
     return ask()
   }
   /**
-   * Answers later whether the user has added the key or signed in in the settings instead, while the card was open. The
-   * run may ask although one was listed before: that key is for another host, or the server has ended the sign-in.
+   * To be called as a card opens. Its answer tells later whether the user has added the key or signed in in the settings
+   * instead. The run may ask although one was listed before: that key is for another host, or the server has ended the
+   * sign-in.
    */
   const watchSettings = (ref: string) => {
     const isListed = () =>

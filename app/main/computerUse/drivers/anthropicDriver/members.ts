@@ -24,7 +24,7 @@ export const mapAnthropicAction = (
   return Array.from({ length: repeats }, () => toAction(asked))
 }
 
-/** What other providers' models call their actions. Without its input, a click would hit what the pointer is at. */
+/** Whether an action of other providers' models has this name. It would be done without a place: where the mouse is. */
 const isOfOthers = (member: string) => ['click', 'move', 'drag', 'keypress'].includes(member)
 
 /** Whether the model can use the computer by this name. */
@@ -115,11 +115,11 @@ const orAsText = <Schema extends z.ZodType>(schema: Schema) =>
     (given) => (typeof given === 'string' ? (parseAnswer(given) ?? given) : given),
     schema,
   )
-const Length = orAsText(z.number())
-const Amount = Length.catch(0)
+const Numeric = orAsText(z.number())
+const Amount = Numeric.catch(0)
 const Text = z.string().catch('')
 /** A place that makes no sense must not count as left out: the mouse would act wherever the pointer is. */
-const Coordinate = orAsText(z.tuple([Length, Length]))
+const Coordinate = orAsText(z.tuple([Numeric, Numeric]))
   .nullish()
   .catch([Number.NaN, Number.NaN])
 const InputSchema = z.object({
@@ -128,7 +128,7 @@ const InputSchema = z.object({
   x: z.unknown().optional(),
   y: z.unknown().optional(),
   start_coordinate: Coordinate,
-  region: orAsText(z.tuple([Length, Length, Length, Length])).catch([0, 0, 0, 0]),
+  region: orAsText(z.tuple([Numeric, Numeric, Numeric, Numeric])).catch([0, 0, 0, 0]),
   text: Text,
   repeat: Amount,
   scroll_direction: Text,

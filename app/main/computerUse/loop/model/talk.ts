@@ -51,7 +51,7 @@ export type Opening = {
 type Dependencies = Pick<Segment, 'plan' | 'save'> & {
   asking: Pick<Asking, 'ask' | 'cut'>
   driver: ComputerUseDriver
-  /** What the driver was made with, and what it does not learn anew. */
+  /** What the driver was made with. It never learns that any of this has changed. */
   access: object
   held?: HeldTalk
   /** What the chat was about before this run. */

@@ -16,7 +16,7 @@ const usualPort = (service: string) =>
 
 type Sought = {
   state: string
-  /** What tells the service from others. */
+  /** An address of the service, which has a port of its own here. */
   service: string
 }
 

@@ -50,7 +50,7 @@ const client = { clientId: 'velmolink' }
 const server = {
   // Nobody answers at this address.
   issuer: 'http://127.0.0.1:9',
-  // Its own for each run of these tests: the port for the answer goes by it.
+  // The port for the answer goes by this address, and these tests may run twice at the same time.
   authorizationEndpoint: `http://127.0.0.1:9/authorize?tenant=${process.pid}`,
   tokenEndpoint: 'https://login.example/token',
   registrationEndpoint: 'https://login.example/register',
