@@ -202,6 +202,7 @@ test.each(
   ['openai', 'anthropic'].flatMap((provider) => [
     { provider, what: 'beside the last mark', steps: 1, answers: [answerAndMark, ''] },
     { provider, what: 'before a mere "Done."', steps: 1, answers: [answerAndMark, 'Done.'] },
+    { provider, what: 'twice', steps: 1, answers: [answerAndMark, ANSWER] },
     {
       provider,
       what: 'before it was asked for the marks',
@@ -224,7 +225,7 @@ test.each(
     })
     expect(await run.drive()).toMatchObject({ kind: 'done' })
     const { messages } = run.chat.read()
-    expect(messages.filter(({ text }) => text.startsWith(ANSWER))).toHaveLength(1)
+    expect(messages.flatMap(({ text }) => text.split(ANSWER).slice(1))).toHaveLength(1)
   },
 )
 

@@ -5,13 +5,14 @@ import { argumentsOf, textArgument } from '../../tools/toolCall'
 /** Calls that only note or tell something. Whatever else a model calls, it is still at work. */
 const NOTING = ['markStepDone', 'tellUser', 'rememberFact']
 
-/**
- * A last word as short as "All steps are complete.", or half as long as what was said before, may leave the answer out.
- * Others say themselves how it went.
- */
+/** As many letters as "All steps are complete." has, which tells no answer. */
 const MERE_END_LETTERS = 30
 /** A Chinese letter says as much as three Latin ones. */
 const lettersIn = (text: string) => text.replace(/\p{sc=Han}/gu, 'abc').length
+/** Whether a last word seems to leave out what was said before it. A longer one says itself how it went. */
+const leavesOut = (message: string, before: string) =>
+  !message.includes(before) &&
+  lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(before) / 2)
 
 type Reply = Pick<
   NormalizedResponse,
@@ -46,8 +47,7 @@ export const createFinalWords = () => {
     /** Takes the words of a reply, and answers what the user should read now. */
     take: (reply: Reply) => {
       const { message, done, isUnfinished } = reply
-      const isTerse = lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(unread) / 2)
-      const words = joinGiven([done && isTerse && unread, message])
+      const words = joinGiven([done && leavesOut(message, unread) && unread, message])
       if (!isUnfinished) hear(reply)
       // A model that is sent back to work, and has nothing left to do, often says the same again.
       if (words === shown) return ''
