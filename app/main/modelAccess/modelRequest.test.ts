@@ -64,7 +64,7 @@ test.each([
     answers: [never],
     timeoutMs: 300,
     waits: [400, 800],
-    error: { kind: 'transport', message: unreachable },
+    error: { kind: 'transport', message: unreachable, isTimedOut: true },
   },
   {
     why: 'a service that stays busy is told as such',
