@@ -26,12 +26,11 @@ const AROUND = [
 /** Whoever is in a hurry says it more than once. An "ok" behind it may take it back. */
 const plainly = (...words: string[]) => {
   const [around, said] = [AROUND, words].map((list) => inPlainLetters(list.join('|')))
-  return new RegExp(
-    `^(?:(?:ok|okay|hey|${around})[,、،]? ?)*(?:${said})(?:[,、،!]* ?(?:${around}|${said}))*[.!。]*$`,
-  )
+  return `^(?:(?:ok|okay|hey|${around})[,、،]? ?)*(?:${said})(?:[,、،!]* ?(?:${around}|${said}))*[.!。]*$`
 }
-const STOP = plainly(...STOPS, ...WAITS)
-const NO = plainly(...STOPS, ...NOES)
+const STOP = new RegExp(plainly(...STOPS, ...WAITS))
+/** Both together may say the opposite: "não para", "不要停". */
+const NO = new RegExp(`${plainly(...STOPS)}|${plainly(...NOES)}`)
 
 /** Whoever writes more has more to say. */
 const MAX_PLAIN_CHARS = 80
