@@ -33,6 +33,8 @@ test.each([
   // A word in each of these only ends like a denial in Turkish.
   ['Tamam Gmail kullandığımı hatırla', 'Kullanıcı Gmail kullanıyor'],
   ['Lembre que todos me chamam de Zé', 'É chamado de Zé'],
+  ['Et yemem, unutma', 'Et yemez'],
+  ["J'ai un chien dont le nom est Rex", 'Son chien a le nom Rex'],
   ['I use Firefox, not Chrome', 'Uses Firefox'],
   ['Remember "I use Gmail"', 'Uses Gmail'],
   ['Mein Geburtstag ist im Mai', 'Geburtstag im Mai'],

@@ -76,12 +76,13 @@ const ASKS_TO_REMEMBER =
 const isDenial = (clause: string) =>
   DENIED_WITHIN.test(clause) || wordsIn(clause).some((word) => DENIALS.test(word))
 const DENIALS =
-  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|(?:do|does|did|ca|wo|is|are|was|were|have|has|had)nt|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
+  /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|(?:does|did|ca|wo|is|are|was|were|have|has|had)nt|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
 /**
- * Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum", "kullanmam". That
- * ending comes after a consonant, unlike in "tamam" and the "chamam" of Portuguese.
+ * Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum", "istemez". Only
+ * "tamam" and the "chamam" of Portuguese end like that, too. In French, "dont" denies nothing.
  */
-const DENIED_WITHIN = /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|[çklnpsştvz]m[ae]m(?!\p{L})/iu
+const DENIED_WITHIN =
+  /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|\p{L}(?<!\bta|cha)m[ae][mz](?!\p{L})|\b(?:i|we|they) dont\b/iu
 
 const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
