@@ -9,6 +9,7 @@ test.each([
   { text: '{"a": "Erst "Ja", dann „OK"", "b":""}', found: { a: 'Erst "Ja", dann „OK"', b: '' } },
   { text: '{"a":["点击"发送"", "\\"好\\""]}', found: { a: ['点击"发送"', '"好"'] } },
   { text: '{"a":"b" "c":"d"}', found: null },
+  { text: '{"a":["b"\n"c"]}', found: null },
   { text: 'First {"a":1}, then {"a":2}', found: null },
   { text: '} and {', found: null },
   { text: 'null', found: null },

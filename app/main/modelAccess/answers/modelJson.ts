@@ -30,4 +30,4 @@ const withEscapes = (json: string) => {
     return sign
   })
 }
-const SIGN = /\\\S|("(?=\s*(?:[:}\]]|,\s*["[{])))|["\\\n\r\t]/g
+const SIGN = /\\\S|("(?=\s*(?:[:}\]]|,\s*["[{])|\s+"))|["\\\n\r\t]/g
