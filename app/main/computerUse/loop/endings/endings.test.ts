@@ -215,6 +215,12 @@ test.each(
       steps: 1,
       answers: [{ calls: [{ name: 'tellUser', args: { text: ANSWER } }] }, markStep(1), ''],
     },
+    {
+      provider,
+      what: 'before an end that says nothing of it',
+      steps: 1,
+      answers: [answerAndMark, 'All of the steps have been completed successfully.'],
+    },
   ]),
 )(
   '$provider: the answer that a model gives $what is its last word, and is read once',

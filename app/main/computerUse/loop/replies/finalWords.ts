@@ -10,9 +10,13 @@ const MERE_END_LETTERS = 30
 /** A Chinese letter says as much as three Latin ones. */
 const lettersIn = (text: string) => text.replace(/\p{sc=Han}/gu, 'abc').length
 /** Whether a last word seems to leave out what was said before it. A longer one says itself how it went. */
-const leavesOut = (message: string, before: string) =>
-  !message.includes(before) &&
-  lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(before) / 2)
+const leavesOut = (message: string, before: string) => {
+  if (message.includes(before)) return false
+  const isTerse = lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(before) / 2)
+  // An amount or a time was asked for, while the numbers of steps are shorter.
+  const figures = before.match(/\d{2,}/g) ?? []
+  return isTerse || figures.some((figure) => !message.includes(figure))
+}
 
 type Reply = Pick<
   NormalizedResponse,
