@@ -26,11 +26,12 @@ const AROUND = [
 /** Whoever is in a hurry says it more than once. An "ok" behind it may take it back. */
 const plainly = (...words: string[]) => {
   const [around, said] = [AROUND, words].map((list) => inPlainLetters(list.join('|')))
-  return `^(?:(?:ok|okay|hey|${around})[,、،]? ?)*(?:${said})(?:[,、،!]* ?(?:${around}|${said}))*[.!。]*$`
+  return `(?:(?:ok|okay|hey|${around})[,、،]? ?)*(?:${said})(?:[,、،!]* ?(?:${around}|${said}))*[.!。]*`
 }
-const STOP = new RegExp(plainly(...STOPS, ...WAITS))
-/** Both together may say the opposite: "não para", "不要停". */
-const NO = new RegExp(`${plainly(...STOPS)}|${plainly(...NOES)}`)
+const STOP = new RegExp(`^${plainly(...STOPS, ...WAITS)}$`)
+const [stops, noes] = [plainly(...STOPS), plainly(...NOES)]
+/** "No, stop" is a no. Without the comma, both together may say the opposite: "não para", "不要停". */
+const NO = new RegExp(`^(?:(?:${noes}[,、،.!。] ?)?${stops}|${noes})$`)
 
 /** Whoever writes more has more to say. */
 const MAX_PLAIN_CHARS = 80
