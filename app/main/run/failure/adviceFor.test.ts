@@ -21,6 +21,7 @@ test.each<{ error: Error; asked: Partial<AskedWith>; advice: RegExp | null }>([
   { error: noAnswer('ECONNREFUSED'), asked: usual, advice: null },
   { error: noAnswer('ECONNREFUSED'), asked: own, advice: /^Check the address in Settings/ },
   { error: tooSlow, asked: own, advice: /choose a quicker model/ },
+  { error: tooSlow, asked: hosted, advice: null },
   { error: noAnswer('CERT_NOT_YET_VALID'), asked: hosted, advice: /date and time/ },
   { error: noAnswer('DEPTH_ZERO_SELF_SIGNED_CERT'), asked: own, advice: /certificate/ },
   { error: refusal(302), asked: own, advice: /^Check the address in Settings/ },

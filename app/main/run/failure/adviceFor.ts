@@ -21,7 +21,8 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (error.kind === 'transport') {
     if (error.isUntrusted) return UNTRUSTED
     if (isHosted && settings.velmoBaseUrl === LOCAL_SITE) return NO_LOCAL_SERVICE
-    if (error.isTimedOut) return TOO_SLOW
+    // The hosted service chooses the model itself.
+    if (error.isTimedOut && !isHosted) return TOO_SLOW
     return isOwnAddress ? CHECK_ADDRESS : null
   }
   if (error.kind !== 'api') return null
