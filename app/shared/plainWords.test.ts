@@ -19,7 +19,7 @@ test.each([
   ['不了，谢谢！', 'no'],
   ['ｓｔｏｐ！', 'stop and no'],
   ['Wait, ok', ''],
-  ['No, stop it!', 'no'],
+  ['No, stop it!', 'stop and no'],
   // Don't stop.
   ['Não para!', ''],
   ['不要停', ''],

@@ -28,10 +28,11 @@ const plainly = (...words: string[]) => {
   const [around, said] = [AROUND, words].map((list) => inPlainLetters(list.join('|')))
   return `(?:(?:ok|okay|hey|${around})[,、،]? ?)*(?:${said})(?:[,、،!]* ?(?:${around}|${said}))*[.!。]*`
 }
-const STOP = new RegExp(`^${plainly(...STOPS, ...WAITS)}$`)
-const [stops, noes] = [plainly(...STOPS), plainly(...NOES)]
-/** "No, stop" is a no. Without the comma, both together may say the opposite: "não para", "不要停". */
-const NO = new RegExp(`^(?:(?:${noes}[,、،.!。] ?)?${stops}|${noes})$`)
+const noes = plainly(...NOES)
+/** "No, stop" is both. Without the comma, the two may say the opposite: "não para", "不要停". */
+const afterNo = `(?:${noes}[,、،.!。] ?)?`
+const STOP = new RegExp(`^${afterNo}${plainly(...STOPS, ...WAITS)}$`)
+const NO = new RegExp(`^(?:${afterNo}${plainly(...STOPS)}|${noes})$`)
 
 /** Whoever writes more has more to say. */
 const MAX_PLAIN_CHARS = 80

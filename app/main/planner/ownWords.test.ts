@@ -33,6 +33,7 @@ test.each([
   // A word in each of these only ends like a denial in Turkish.
   ['Tamam Gmail kullandığımı hatırla', 'Kullanıcı Gmail kullanıyor'],
   ['Lembre que todos me chamam de Zé', 'É chamado de Zé'],
+  ['Call me Ana Gomez', 'The user is called Ana Gomez'],
   ['Et yemem, unutma', 'Et yemez'],
   ["J'ai un chien dont le nom est Rex", 'Son chien a le nom Rex'],
   ['I use Firefox, not Chrome', 'Uses Firefox'],

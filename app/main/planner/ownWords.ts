@@ -78,11 +78,11 @@ const isDenial = (clause: string) =>
 const DENIALS =
   /^(?:not|never|no|nor|none|nothing|nobody|cannot|without|.*n['’]t|(?:does|did|ca|wo|is|are|was|were|have|has|had)nt|nicht|nie|niemals|kein\p{L}*|ohne|pas|jamais|sans|nunca|sin|non|senza|não|sem|не|нет|никогда|без|değil|yok|không|đừng|chưa|لا|ليس|لم|لن|بدون|別|别|勿|안|못)$/u
 /**
- * Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum", "istemez". Only
- * "tamam" and the "chamam" of Portuguese end like that, too. In French, "dont" denies nothing.
+ * Some languages write no blanks around their words for it, or put it into the verb: "kullanmıyorum", "istemez". Other
+ * words end almost like that: "tamam", "chamam" and "Gomez". In French, "dont" denies nothing.
  */
 const DENIED_WITHIN =
-  /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|\p{L}(?<!\bta|cha)m[ae][mz](?!\p{L})|\b(?:i|we|they) dont\b/iu
+  /[不没沒않]|ない|なかっ|ません|m[ıiuü]yor|(?:[çklnpsştvz]|ste|\bye)m[ae][mz](?!\p{L})|\b(?:i|we|they) dont\b/iu
 
 const isInWordsOf = (text: string, sentence: string) => {
   const written = new Set(wordsIn(text))
