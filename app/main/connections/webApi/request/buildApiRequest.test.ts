@@ -195,9 +195,7 @@ test.each([
 test('a header replaces one of another case', () => {
   const parameters = ['ACCEPT', 'X-Tag', 'x-tag'].map((name) => ({ name, in: 'header' }))
   const request = build({ parameters }, { ACCEPT: 'text/csv', 'X-Tag': 'a', 'x-tag': { b: 1 } })
-  expect(request).toMatchObject({
-    headers: { 'x-tag': '{"b":1}', accept: 'application/json, */*;q=0.5' },
-  })
+  expect(request).toMatchObject({ headers: { 'x-tag': '{"b":1}', ACCEPT: 'text/csv' } })
   expect(Object.keys(Object(request).headers)).toHaveLength(2)
 })
 

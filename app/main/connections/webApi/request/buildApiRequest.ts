@@ -35,6 +35,7 @@ export const buildApiRequest = (
   /** Replaces a header of the same name in another case: `fetch` would join the two. */
   const setHeader: Head['setHeader'] = (name, value) =>
     headers.set(name.toLowerCase(), [name, value])
+  setHeader('accept', 'application/json, */*;q=0.5')
   const error = addArguments({ url, setHeader }, connection, operation, args)
   if (error) return { error }
 
@@ -46,7 +47,6 @@ export const buildApiRequest = (
   if (body && !(body instanceof FormData) && !isOwnType) setHeader('content-type', mediaType)
 
   if (key !== null) addKey({ url, setHeader }, connection, key)
-  setHeader('accept', 'application/json, */*;q=0.5')
 
   const request = { url: url.href, headers: Object.fromEntries(headers.values()) }
   return isSendable(request.url, request.headers)
