@@ -96,8 +96,8 @@ test.each([
   [withBody({}, 'application/vnd.api+json'), 'Milk', '"Milk"'],
   [
     withBody({}, 'application/x-www-form-urlencoded'),
-    { a: 'b c', d: [1], e: null },
-    'a=b+c&d=%5B1%5D',
+    { a: 'b c', d: [1, 2], e: null, f: [{}] },
+    'a=b+c&d=1&d=2&f=%5B%7B%7D%5D',
   ],
   [method, { method: 'drop', title: 'Milk' }, '{"method":"add","title":"Milk","version":2}'],
   [method, undefined, '{"method":"add","version":2}'],
@@ -121,7 +121,7 @@ test.each([
 })
 
 test.each([
-  ['application/x-www-form-urlencoded; charset=utf-8', {}, 'tags=%5B%22a%22%2C%22b%22%5D'],
+  ['application/x-www-form-urlencoded; charset=utf-8', {}, 'tags=a&tags=b'],
   ['application/x-www-form-urlencoded', { style: 'form', explode: true }, 'tags=a&tags=b'],
   ['Application/X-WWW-Form-Urlencoded', { style: 'deepObject' }, 'tags%5B0%5D=a&tags%5B1%5D=b'],
 ])('in %s with %j, a list is sent as %s', (mediaType, tags, body) => {

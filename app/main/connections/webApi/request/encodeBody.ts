@@ -18,13 +18,19 @@ export const encodeBody = (
       if (value === null) return []
       const writing = asRecord(lookUp(encoding, name))
       const isSaid = 'style' in writing || 'explode' in writing
-      return isSaid ? argumentPairs(name, value, writing) : [[name, valueText(value)]]
+      return isSaid || isPlainList(value)
+        ? argumentPairs(name, value, writing)
+        : [[name, valueText(value)]]
     })
     return new URLSearchParams(fields).toString()
   }
   const isText = typeof content === 'string' && !isJson(mediaType)
   return isText ? content : jsonBody(content)
 }
+
+/** Services take the items of such a list one by one, as in a query. A list of records they read as JSON. */
+const isPlainList = (value: unknown) =>
+  Array.isArray(value) && value.every((item) => typeof item !== 'object')
 
 const multipartBody = (fields: Record<string, unknown>) => {
   const form = new FormData()
