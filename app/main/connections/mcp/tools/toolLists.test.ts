@@ -34,6 +34,18 @@ test('a typed key that the server refuses leads to no sign-in', async () => {
   expect(await fetchMcpTools(card)).toEqual(refused)
 })
 
+test.each([
+  { path: '/v1/sse', advice: '. Try HERE/v1/mcp' },
+  { path: '/sse/v1', advice: '' },
+])('the card hears of a newer address than $path', async ({ path, advice }) => {
+  const { url, instead } = await startOpenServer()
+  const { origin } = new URL(url)
+  instead.set(path, (_, response) => response.writeHead(404).end())
+  const card = { url: origin + path, auth: 'none', authParam: null, previous: null, key: null }
+  const error = `the server answered HTTP 404${advice.replace('HERE', origin)}`
+  expect(await fetchMcpTools(card)).toEqual({ ok: false, kind: 'http', error })
+})
+
 test('no key is saved for the version that a server says', async () => {
   const { url, instead } = await startOpenServer()
   instead.set('/mcp', async (request, response) => {

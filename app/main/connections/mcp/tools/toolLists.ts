@@ -12,6 +12,12 @@ type Earlier = { previous?: unknown }
 type UnsavedServer = Auth & { url: string; key: string | null }
 export type ToolLists = ReturnType<typeof createToolLists>
 
+/** Guides still name the addresses of an older protocol. Most services have its successor beside it. */
+const newerAddress = (address: string) => {
+  const { origin, pathname } = new URL(address)
+  return /\/sse\/?$/.test(pathname) ? origin + pathname.replace(/sse\/?$/, 'mcp') : null
+}
+
 /** Asks MCP servers for their tools. Whatever goes wrong is an answer. */
 export const createToolLists = ({ appVersion }: { appVersion: string }) => {
   const listMcpTools = async ({ previous, ...server }: McpServer & Earlier): Promise<ToolList> => {
@@ -27,7 +33,8 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
       }
     } catch (error) {
       const { message, kind = null, movedTo } = error as McpError
-      return { ok: false, error: masked(movedTo ? `${message}. Try ${movedTo}` : message), kind }
+      const better = movedTo ?? (kind === 'http' ? newerAddress(server.url) : null)
+      return { ok: false, error: masked(better ? `${message}. Try ${better}` : message), kind }
     } finally {
       client.close()
     }
