@@ -5,7 +5,9 @@ const MAX_PART_CHARS = 10_000
 export const parseAddress = (address: string, base?: string | URL) => {
   const [place = ''] = address.split(/[?#]/, 1)
   const isReadable = place.split(/[/\\]/).every((part) => part.length <= MAX_PART_CHARS)
-  return isReadable && URL.canParse(address, base) ? new URL(address, base) : null
+  const url = isReadable && URL.canParse(address, base) ? new URL(address, base) : null
+  // "https://{shop}.example" is a pattern, in which everybody fills in their own.
+  return url?.host.includes('{') ? null : url
 }
 
 /** Reads an address of a web page or a service. Null for any other: the system could start a program for it. */

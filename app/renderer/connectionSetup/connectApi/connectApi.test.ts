@@ -169,6 +169,12 @@ test('the card names all addresses, and of their hosts only those that get the k
   expect(apiCardHosts(card)).toEqual(['todo.example'])
 })
 
+test('an address of which a part is still to be filled in counts as none', () => {
+  const api_spec = specOf({ ...READS, ...at('{shop}.example') })
+  const card = cardFor({ api_base_url: 'https://{shop}.example/v1', api_spec })
+  expect(knownAddresses(card)).toEqual([])
+})
+
 test('what nobody has written is null in the saved definition, as the service has it', () => {
   expect(apiDefFromCard(cardFor({ api_auth_param: '' }))).toMatchObject({
     api_auth_param: null,
