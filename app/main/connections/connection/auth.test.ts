@@ -19,6 +19,11 @@ test.each([
   ['bearer', ' Bearer k\n', 'k'],
   ['bearer', 'bearer-k', 'bearer-k'],
   ['header', 'Bearer k', 'Bearer k'],
+  ['header', 'ann@example.com:a key', 'Basic YW5uQGV4YW1wbGUuY29tOmEga2V5'],
+  ['header', 'Basic ann:k', 'Basic YW5uOms='],
+  ['header', 'Basic YW5uOms=', 'Basic YW5uOms='],
+  ['header', 'Token ann:k', 'Token ann:k'],
+  ['query', 'ann:k', 'ann:k'],
 ])('a key for %s that was copied as %j is %j', (auth, copied, key) => {
-  expect(copiedKey({ auth }, copied)).toBe(key)
+  expect(copiedKey({ auth, authParam: 'Authorization' }, copied)).toBe(key)
 })

@@ -11,10 +11,16 @@ export type Auth = {
 export const needsKey = ({ auth }: Pick<Auth, 'auth'>) => auth === 'oauth' || takesKey(auth)
 
 /** A key without what is often copied along: blanks, and the word that documentations show before a bearer token. */
-export const copiedKey = ({ auth }: Pick<Auth, 'auth'>, copied: string) => {
+export const copiedKey = ({ auth, authParam }: Auth, copied: string) => {
   const key = copied.trim()
-  return auth === 'bearer' ? key.replace(/^bearer\s+/i, '') : key
+  if (auth === 'bearer') return key.replace(/^bearer\s+/i, '')
+  const isLogin = auth === 'header' && authParam?.toLowerCase() === 'authorization'
+  const [, login] = (isLogin && NAME_AND_PASSWORD.exec(key)) || []
+  return login ? `Basic ${Buffer.from(login).toString('base64')}` : key
 }
+
+/** As documentations show it for `curl`. No other login for this header has a colon in its first word. */
+const NAME_AND_PASSWORD = /^(?:basic\s+)?([^\s:]+:.*)$/i
 
 /** The headers by which an MCP server knows the user. */
 export const authHeaders = ({ auth, authParam }: Auth, key: string): Record<string, string> => {

@@ -25,7 +25,7 @@ export const createSavedKeys = ({ credentials }: Dependencies) => ({
    * The key for an address, or what a sign-in has left. Null where it was not saved for that host, or only for an
    * encrypted way there.
    */
-  readKey: async (owner: string, connection: Keyed, address: string) => {
+  readKey: async (owner: string, connection: Keyed & Auth, address: string) => {
     if (!needsKey(connection)) return null
     const key = await credentials
       .readApiKey(owner, connection.ref, hostOf(address), kindFor(connection), isInClear(address))
