@@ -164,3 +164,13 @@ test('of a picture a model reads that it is one', async () => {
   })
   expect(await sendHttp(request(url))).toMatchObject({ ok: true, text: '[image/png]', bytes: 6 })
 })
+
+test.each([
+  { answer: '', text: '[link /jobs/7]' },
+  { answer: '{"id":7}', text: '{"id":7}' },
+])('where a service answers only with an address, a model reads that: $text', async (row) => {
+  const url = await serve((_, response) => {
+    response.writeHead(202, { location: '/jobs/7' }).end(row.answer)
+  })
+  expect(await sendHttp(request(url))).toMatchObject({ ok: true, status: 202, text: row.text })
+})

@@ -111,7 +111,10 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
   const text = decode(Buffer.concat(kept), mediaType)
   // A model could make nothing of a picture or an archive, and would have to read much of it.
   const isData = text.includes('\0')
-  return { text: isData ? `[${mediaType}]` : text, bytes }
+  if (isData) return { text: `[${mediaType}]`, bytes }
+  // Some services say only by an address what they have made, or where the result will be.
+  const place = headers.get('location')
+  return { text: text === '' && place !== null ? `[link ${place}]` : text, bytes }
 }
 
 /**
