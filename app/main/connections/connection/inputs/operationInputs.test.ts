@@ -29,11 +29,13 @@ const sendFile = {
   requestBody: { content: { 'application/octet-stream': {} } },
 }
 const withoutExample = { operationId: 'find', parameters: [q] }
+const inJson = { operationId: 'export', parameters: [{ ...q, schema: { default: 'json' } }] }
 const withBody = { operationId: 'query', requestBody: { required: true, content: {} } }
 
 test.each<[string, { method?: string; [member: string]: unknown }[], string?, object?]>([
   ['one that needs nothing', [search, ping], 'ping', {}],
   ['one with examples', [withBody, withoutExample, search], 'search', { q: 52.52 }],
+  ['one with usual values', [withoutExample, inJson], 'export', { q: 'json' }],
   ['none without examples', [withBody, withoutExample], undefined, undefined],
   ['none that deletes something', [{ ...ping, method: 'delete' }]],
   ['none that passes for a deletion', [{ ...search, parameters: [method] }]],

@@ -71,8 +71,9 @@ const exampleArgs = (connection: Connection, operation: Operation) => {
 /** Finds the example for an input by its name. */
 const examplesIn = (operation: Operation): ((name: string) => unknown) => {
   if (!('inputSchema' in operation)) {
-    const known = new Map(operation.parameters.map(({ name, example }) => [name, example]))
-    return (name) => known.get(name)
+    const known = new Map(operation.parameters.map((parameter) => [parameter.name, parameter]))
+    // The example in a schema is mostly an id, which only its author has.
+    return (name) => known.get(name)?.example ?? asRecord(known.get(name)?.schema).default
   }
   const properties = propertiesOf(operation.inputSchema)
   return (name) => {
