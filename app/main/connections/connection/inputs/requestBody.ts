@@ -8,7 +8,7 @@ export const requestBody = ({ body }: Pick<ApiOperation, 'body'>) => {
   const forms = Object.entries(asRecord(body.content))
   const [named, form] = forms.find(([mediaType]) => !isXml(mediaType)) ?? forms[0] ?? []
   const { schema, encoding } = asRecord(form)
-  const isAny = named === '*/*' && asRecord(schema).format !== 'binary'
+  const isAny = ANY.includes(named ?? '') && asRecord(schema).format !== 'binary'
   const mediaType = named === undefined || isAny ? 'application/json' : (formType(named) ?? named)
   return {
     mediaType,
@@ -19,6 +19,9 @@ export const requestBody = ({ body }: Pick<ApiOperation, 'body'>) => {
 }
 
 export type RequestBody = NonNullable<ReturnType<typeof requestBody>>
+
+/** Names for several types, which no request can have. */
+const ANY = ['*/*', 'application/*', 'application/*+json']
 
 const FORM_TYPES = ['multipart/form-data', 'application/x-www-form-urlencoded']
 

@@ -132,6 +132,11 @@ test.each([
   })
 })
 
+test.each(['*/*', 'application/*+json'])('where a service takes %s, it is sent JSON', (type) => {
+  const headers = { 'content-type': 'application/json' }
+  expect(build(withBody({}, type), { body: { a: 1 } })).toMatchObject({ headers, body: '{"a":1}' })
+})
+
 test('a form has a part for each file and each item of a list', async () => {
   const file = new File(['a beach.'], 'beach day.png', { type: 'image/png' })
   const fields = { photo: [file, file], tags: ['a', { b: 1 }], caption: 'Sea', place: null }
