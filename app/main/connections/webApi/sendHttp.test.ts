@@ -166,11 +166,17 @@ test('of a picture a model reads that it is one', async () => {
 })
 
 test.each([
-  { answer: '', text: '[link /jobs/7]' },
-  { answer: '{"id":7}', text: '{"id":7}' },
-])('where a service answers only with an address, a model reads that: $text', async (row) => {
-  const url = await serve((_, response) => {
-    response.writeHead(202, { location: '/jobs/7' }).end(row.answer)
-  })
-  expect(await sendHttp(request(url))).toMatchObject({ ok: true, status: 202, text: row.text })
+  { headers: { location: '/jobs/7' }, answer: '', read: '[link /jobs/7]\n' },
+  { headers: { location: '/jobs/7' }, answer: '{"id":7}', read: '{"id":7}' },
+  {
+    headers: { link: '</a?page=1>; rel="prev", </a?page=3>; rel="next"' },
+    answer: '[1]',
+    read: '[next page /a?page=3]\n[1]',
+  },
+  { headers: { link: '</a?page=1>; rel="prev"' }, answer: '[1]', read: '[1]' },
+])('a model reads of $headers and $answer: $read', async ({ headers, answer, read }) => {
+  const url = await serve((_, response) => response.writeHead(202, headers).end(answer))
+  const outcome = await sendHttp(request(url))
+  expect(outcome).toMatchObject({ ok: true, text: answer })
+  expect(httpResultText('Notes.list', outcome)).toContain(`<answer>\n${read}\n</answer>`)
 })

@@ -15,6 +15,8 @@ type Answer =
       status: number
       text: string
       bytes: number
+      /** What only its headers say, for the model. */
+      beside?: string
       /** What a redirect led to is refused. The request itself may have been carried out. */
       isInDoubt?: true
     }
@@ -111,11 +113,20 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
   const text = decode(Buffer.concat(kept), mediaType)
   // A model could make nothing of a picture or an archive, and would have to read much of it.
   const isData = text.includes('\0')
-  if (isData) return { text: `[${mediaType}]`, bytes }
-  // Some services say only by an address what they have made, or where the result will be.
-  const place = headers.get('location')
-  return { text: text === '' && place !== null ? `[link ${place}]` : text, bytes }
+  return { text: isData ? `[${mediaType}]` : text, bytes, ...besideAnswer(headers, text) }
 }
+
+/**
+ * Some services name only in a header what they have made, or where the result will be. And without the address of the
+ * next page, the start of a list passes for all of it.
+ */
+const besideAnswer = (headers: Headers, text: string) => {
+  const place = text === '' ? headers.get('location') : null
+  const [, next] = NEXT_PAGE.exec(headers.get('link') ?? '') ?? []
+  if (place) return { beside: `[link ${place}]` }
+  return next ? { beside: `[next page ${next}]` } : {}
+}
+const NEXT_PAGE = /<([^<>]*)>[^<]*\brel="?next\b/i
 
 /**
  * Older services write in other character sets than UTF-8, and say so, some only in the document itself. Some say so and
