@@ -28,7 +28,8 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (error.kind !== 'api') return null
   const { status, code } = error
   if (status === 402 || code === 'insufficient_quota') return ADD_CREDITS
-  if (isRetryableStatus(status)) return 'Try again in a moment.'
+  // The service says itself for how long it takes no more requests, which may be until tomorrow.
+  if (isRetryableStatus(status)) return 'Try again later.'
   if (isHosted) return null
   if (isModelMissing(error)) return isOwnAddress ? CHECK_ADDRESS_AND_MODEL : CHOOSE_MODEL
   if (status >= 300 && status <= 399) return isOwnAddress ? CHECK_ADDRESS : null
