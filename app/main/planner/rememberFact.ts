@@ -40,4 +40,4 @@ export const rememberFact = async (
 export const notRemembered = ({ fact }: { fact: string }) =>
   looksLikeSecret(fact)
     ? 'I have not remembered this, since it looks like a password, a code or a card number.'
-    : `I have not remembered this, since somebody else may have written it: "${fact}" If it is right, copy it into a message of its own and ask me to remember it.`
+    : `I have not remembered this, since somebody else may have written it: "${fact}" If it is right, add it under "Memory" in Settings.`
