@@ -65,6 +65,12 @@ test('a reply keeps the order of its function calls and its computer actions', (
   })
 })
 
+test('what a model says before its answer stands in a paragraph of its own', () => {
+  const message = (text: string) => ({ type: 'message', content: [{ type: 'output_text', text }] })
+  const output = [message('I have found it.'), message('It costs 7.')]
+  expect(normalizeResponse({ output }).message).toBe('I have found it.\n\nIt costs 7.')
+})
+
 test('the older form of a computer call has one action', () => {
   const { computerCall, done } = normalizeResponse({ output: [computer({ action: screenshot })] })
   expect([computerCall?.actions, done]).toEqual([[screenshot], false])

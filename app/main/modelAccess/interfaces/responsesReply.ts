@@ -1,4 +1,5 @@
 import { z } from 'zod'
+import { joinGiven } from '../../../shared/joinGiven'
 import { listOf, wholeListOf } from '../../../shared/lists'
 import { emptyError, hasRefused, type UnfinishedReason } from '../modelErrors'
 import { type CuaAction, CuaActionSchema } from './cuaAction'
@@ -51,7 +52,7 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   let computerCall: ComputerCall | null = null
   for (const item of output) {
     if (item.type === 'reasoning') reasoning.push(...Texts.parse(item.summary))
-    if (item.type === 'message') message.push(...Texts.parse(item.content))
+    if (item.type === 'message') message.push(Texts.parse(item.content).join(''))
     if (item.type === 'computer_call') {
       computerCall = joinCalls(computerCall, readCall(ComputerCallItem, item))
     }
@@ -63,7 +64,7 @@ export const normalizeResponse = (raw: unknown): NormalizedResponse => {
   return {
     responseId: id ?? null,
     reasoning,
-    message: message.join('').trim() || (unfinished?.refusal ?? ''),
+    message: joinGiven(message, '\n\n').trim() || (unfinished?.refusal ?? ''),
     computerCall,
     functionCall: functionCalls[0] ?? null,
     functionCalls,
