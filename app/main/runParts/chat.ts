@@ -60,6 +60,12 @@ export const openChat = (
     write: append('user'),
     /** Adds what Velmo says to the user. */
     say,
+    /** Adds what a model says to the user, unless they have just read it: many models give their answer twice. */
+    sayOnce: async (text: string) => {
+      const { messages } = await storage.getConversation(conversationId)
+      const newest = messages.findLast(({ role }) => role !== 'tool')
+      if (newest?.role !== 'assistant' || newest.text !== text) await say(text)
+    },
     /** Adds what only models read. */
     note: append('tool'),
     /** Says something that the user should read at once, although the agent drives. */

@@ -48,8 +48,7 @@ const passOnWords = async (
   reply: NormalizedResponse,
 ) => {
   for (const label of reply.reasoning) addLine({ kind: 'reason', label, status: 'done' })
-  const words = finalWords.take(reply)
-  if (words) await chat.say(words)
+  for (const words of finalWords.take(reply)) await chat.sayOnce(words)
 }
 
 const doWhatItAsks = async (drive: Drive, reply: NormalizedResponse): Promise<Next> => {

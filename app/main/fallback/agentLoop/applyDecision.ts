@@ -42,7 +42,7 @@ export const applyDecision = async (
   const { text, toolCall } = decision
   const step = currentStep(plan)
   if (text) {
-    await chat.say(text)
+    await chat.sayOnce(text)
     addStepActivities(step, [{ kind: 'reason', label: text, status: 'done' }])
   }
   const refuse = async (why: string) => {
@@ -53,7 +53,7 @@ export const applyDecision = async (
 
   if (!toolCall?.name) return refuse('no tool call returned — choose one tool.')
   const { name, args } = toolCall
-  if (name === 'markStepDone') return markStepDone(run, plan, textIn(args, 'note'), text)
+  if (name === 'markStepDone') return markStepDone(run, plan, textIn(args, 'note'))
   if (name === 'reportBlocked') return reportBlocked(run, plan, textIn(args, 'reason'))
   if (!isActionTool(name)) return refuse(`unknown tool "${name}".`)
   const call = buildInputAction(name, args)
@@ -71,7 +71,6 @@ const markStepDone = async (
   { chat, debug }: Pick<FallbackRun, 'chat' | 'debug'>,
   plan: Plan,
   seen: string,
-  said: string,
 ) => {
   const step = currentStep(plan)
   step.status = 'done'
@@ -82,8 +81,7 @@ const markStepDone = async (
   await chat.savePlan(plan)
   await chat.note(`Step ${plan.currentIndex} done${seen && `: ${seen}`}.`)
   // The answer to a question may stand in the last mark alone, where its user does not look.
-  const isLast = plan.currentIndex === plan.steps.length
-  if (isLast && !said.includes(seen)) await chat.say(seen)
+  if (seen && plan.currentIndex === plan.steps.length) await chat.sayOnce(seen)
   return {}
 }
 

@@ -196,6 +196,7 @@ const judgeThat = (
 })
 
 const ANSWER = 'The order costs CHF 42.50.'
+const tellUser = (text: string) => ({ calls: [{ name: 'tellUser', args: { text } }] })
 const learn = { name: 'rememberFact', args: { fact: 'Drinks tea', about: null } }
 const answerAndMark = { text: ANSWER, calls: [...markStep(1).calls, learn] }
 test.each(
@@ -213,7 +214,13 @@ test.each(
       provider,
       what: 'by a tool',
       steps: 1,
-      answers: [{ calls: [{ name: 'tellUser', args: { text: ANSWER } }] }, markStep(1), ''],
+      answers: [tellUser(ANSWER), markStep(1), ''],
+    },
+    {
+      provider,
+      what: 'by a tool that had just told something else',
+      steps: 1,
+      answers: [tellUser('I look in the archive.'), tellUser(ANSWER), markStep(1), 'Done.'],
     },
     {
       provider,
@@ -237,7 +244,7 @@ test.each(
 
 const END = 'The calculator is open and shows 42.'
 const IN_CHINESE = '计算器已经打开，现在显示的是42。'
-const tell = { calls: [{ name: 'tellUser', args: { text: END } }] }
+const tell = tellUser(END)
 test.each([
   {
     before: 'a closing message',
@@ -245,6 +252,11 @@ test.each([
       { text: 'It is open now and shows 42, so I mark the last step.', ...markStep(1) },
       END,
     ],
+  },
+  {
+    before: 'a short answer',
+    answers: [{ text: 'I see the total, so I mark the step.', ...markStep(1) }, ANSWER],
+    end: ANSWER,
   },
   {
     before: 'a message of its own',
@@ -276,12 +288,16 @@ test.each(['openai', 'anthropic'])(
 )
 
 test.each([
-  { since: 'marking steps', answers: [click, ANSWER, markStep(2), ANSWER], times: 1 },
-  { since: 'more work', answers: [click, ANSWER, click, markStep(2), ANSWER], times: 2 },
-])('what a model says again after $since is read $times times', async ({ answers, times }) => {
+  { since: 'marking steps', answers: [click, ANSWER, markStep(2), ANSWER] },
+  { since: 'more work', answers: [click, ANSWER, click, markStep(2), ANSWER] },
+  {
+    since: 'telling it by a tool',
+    answers: [click, tellUser(ANSWER), markStep(2), ANSWER],
+  },
+])('what a model says again after $since is read once', async ({ answers }) => {
   const run = await startRun([...answers], { plan: { steps: stepsOf(2) } })
   await run.drive()
-  expect(run.chat.read().messages.filter(({ text }) => text === ANSWER)).toHaveLength(times)
+  expect(run.chat.read().messages.filter(({ text }) => text === ANSWER)).toHaveLength(1)
 })
 
 test.each(['openai', 'anthropic'])(

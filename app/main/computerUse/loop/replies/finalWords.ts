@@ -1,4 +1,3 @@
-import { joinGiven } from '../../../../shared/joinGiven'
 import type { NormalizedResponse } from '../../../modelAccess/interfaces/responsesReply'
 import { argumentsOf, textArgument } from '../../tools/toolCall'
 
@@ -12,11 +11,13 @@ const lettersIn = (text: string) => text.replace(/\p{sc=Han}/gu, 'abc').length
 /** Whether a last word seems to leave out what was said before it. A longer one says itself how it went. */
 const leavesOut = (message: string, before: string) => {
   if (message.includes(before)) return false
-  const isTerse = lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(before) / 2)
   // An amount or a time was asked for, while the numbers of steps are shorter.
-  const figures = before.match(/\d{2,}/g) ?? []
-  return isTerse || figures.some((figure) => !message.includes(figure))
+  const figures = before.match(FIGURE) ?? []
+  if (figures.some((figure) => !message.includes(figure))) return true
+  const isTerse = lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(before) / 2)
+  return isTerse && !message.match(FIGURE)
 }
+const FIGURE = /\d{2,}/g
 
 type Reply = Pick<
   NormalizedResponse,
@@ -30,33 +31,27 @@ export type FinalWords = ReturnType<typeof createFinalWords>
  */
 export const createFinalWords = () => {
   let said: string[] = []
-  /** What the user has not read, since it stood beside calls. */
+  /** What the user may not have read, since it stood in or beside calls. */
   let unread = ''
-  let shown = ''
 
   const hear = ({ message, besideCalls = '', computerCall, functionCalls, done }: Reply) => {
     if (computerCall || functionCalls.some(({ name }) => !NOTING.includes(name))) {
       said = []
       unread = ''
-      shown = ''
       return
     }
     const told = functionCalls.map((call) => textArgument(argumentsOf(call).text)).filter(Boolean)
     said.push(...[message || besideCalls, ...told].filter(Boolean))
-    if (done || message) unread = ''
-    // Beside a message to the user, models only say that they will send it.
-    else if (told.length === 0) unread = besideCalls || unread
+    // Beside a message to the user, models only say that they will send it. One that comes too soon is not sent.
+    unread = told.at(-1) ?? (done || message ? '' : besideCalls || unread)
   }
   return {
     /** Takes the words of a reply, and answers what the user should read now. */
     take: (reply: Reply) => {
       const { message, done, isUnfinished } = reply
-      const words = joinGiven([done && leavesOut(message, unread) && unread, message])
+      const leftOut = done && leavesOut(message, unread) ? unread : ''
       if (!isUnfinished) hear(reply)
-      // A model that is sent back to work, and has nothing left to do, often says the same again.
-      if (words === shown) return ''
-      shown = words || shown
-      return words
+      return [leftOut, message].filter(Boolean)
     },
     read: () => said.join('\n'),
   }
