@@ -98,7 +98,8 @@ const reportBlocked = async (
     step: plan.currentIndex,
     reason: looksLikeSecret(why) ? null : why || null,
   })
-  const words = `I can't complete "${step.title}": ${reason.replace(/\.$/, '')}. Stopping.`
+  const end = /[.?!]$/.test(reason) ? '' : '.'
+  const words = `I can't complete "${step.title}": ${reason}${end} Stopping.`
   return { result: await endAsBlocked(chat, plan, 'handback', words) }
 }
 

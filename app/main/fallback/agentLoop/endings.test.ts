@@ -114,6 +114,13 @@ test.each<Omit<FallbackOptions, 'plan'> & End>([
     outcome: 'handback',
   },
   {
+    what: 'has to ask its user',
+    drive: [call('reportBlocked', { reason: 'Which Anna do you mean?' })],
+    acts: 0,
+    last: 'assistant: I can\'t complete "Send it": Which Anna do you mean? Stopping.',
+    outcome: 'handback',
+  },
+  {
     what: 'would see nothing',
     drive: [],
     capture: { ok: false, error: 'no screen' },
