@@ -141,6 +141,12 @@ test('a run that gets nowhere changes its model, then its plan, and then ends an
   await waitUntil('it is reported', async () => (await agent.reported()) === 'stalled')
 })
 
+test('a stuck run that its model refuses to plan anew ends as stuck', async () => {
+  const minds = { drive: () => click(), plan: { refusal: 'I cannot help with that.' } }
+  const agent = await startAgent(minds, { plan: examplePlan({ tier: 'deep' }), lent: STILL })
+  expect(await agent.step(approve)).toMatchObject({ outcome: 'stalled' })
+})
+
 test('a Stop while a stuck run is planned anew leaves a card, from which it goes on', async () => {
   let isResumed = false
   const minds: Minds = {
