@@ -294,8 +294,19 @@ test.each([
     since: 'telling it by a tool',
     answers: [click, tellUser(ANSWER), markStep(2), ANSWER],
   },
-])('what a model says again after $since is read once', async ({ answers }) => {
-  const run = await startRun([...answers], { plan: { steps: stepsOf(2) } })
+  {
+    since: 'a question of the user',
+    answers: [click, markStep(2), ANSWER, 'It is from May.', ANSWER],
+    asksAfter: ANSWER,
+  },
+])('what a model says again after $since is read once', async ({ answers, asksAfter }) => {
+  const left = [...answers]
+  const script = () => {
+    const answer = left.shift() ?? 'All done.'
+    if (answer === asksAfter && left.length > 0) run.write('When was it?', 'ask')
+    return answer
+  }
+  const run = await startRun(script, { plan: { steps: stepsOf(2) } })
   await run.drive()
   expect(run.chat.read().messages.filter(({ text }) => text === ANSWER)).toHaveLength(1)
 })

@@ -33,11 +33,13 @@ export const createFinalWords = () => {
   let said: string[] = []
   /** What the user may not have read, since it stood in or beside calls. */
   let unread = ''
+  let shown = ''
 
   const hear = ({ message, besideCalls = '', computerCall, functionCalls, done }: Reply) => {
     if (computerCall || functionCalls.some(({ name }) => !NOTING.includes(name))) {
       said = []
       unread = ''
+      shown = ''
       return
     }
     const told = functionCalls.map((call) => textArgument(argumentsOf(call).text)).filter(Boolean)
@@ -51,7 +53,10 @@ export const createFinalWords = () => {
       const { message, done, isUnfinished } = reply
       const leftOut = done && leavesOut(message, unread) ? unread : ''
       if (!isUnfinished) hear(reply)
-      return [leftOut, message].filter(Boolean)
+      // The user may have asked something since, and a model that has nothing left to do says the same again.
+      const isRepeated = message === shown
+      shown = message || shown
+      return [leftOut, isRepeated ? '' : message].filter(Boolean)
     },
     read: () => said.join('\n'),
   }
