@@ -45,6 +45,15 @@ test.each<{ why: string; steps: Step[]; fromStart?: boolean }>([
     ],
   },
   {
+    why: 'a press right after a click of the agent, and where it was, is the user’s',
+    steps: [
+      [0, post('button', 10, 10)],
+      [11, press, 'ours'],
+      [0, see('button', 10, 10), 'ours'],
+      [50, press, 'interrupt'],
+    ],
+  },
+  {
     why: 'a key is known by its time alone',
     steps: [
       [0, post('key')],

@@ -42,7 +42,15 @@ export type MatcherOptions = {
 }
 
 /** What the agent posts, or may cause, from `at` to `until`. */
-type Post = { kind: InputKind; place?: Point; at: number; until: number; echoedAt?: number }
+type Post = {
+  kind: InputKind
+  place?: Point
+  at: number
+  until: number
+  echoedAt?: number
+  /** A click has one press. Another one at its place is the user's. */
+  hasPressed?: boolean
+}
 
 /**
  * Tells the user's input from the agent's. No event says who made it, so each is held against what the agent
@@ -122,11 +130,12 @@ export const createInputMatcher = ({
     Math.abs(a.x - b.x) <= tolerancePx && Math.abs(a.y - b.y) <= tolerancePx
 
   /** One post has several echoes, such as press, release and click, but each post gets its first. */
-  const findPost = (kind: InputKind, place: Point | undefined, time: number) => {
+  const findPost = (kind: InputKind, place: Point | undefined, isPress: boolean, time: number) => {
     const fitting = posts.filter(
       (post) =>
         post.kind === kind &&
         post.at <= time + CLOCKS_APART_MS &&
+        !(isPress && post.hasPressed) &&
         (!place || (post.place && isNear(post.place, place))),
     )
     return fitting.find(({ echoedAt }) => echoedAt === undefined) ?? fitting[0]
@@ -143,12 +152,13 @@ export const createInputMatcher = ({
   /** The program may hear of an event much later than it happened, such as when it is busy with a large picture. */
   const observe = (kind: InputKind, place?: Point, isPress = false, time = now()): Verdict => {
     forgetOldPosts(time)
-    const post = findPost(kind, place, time)
+    const post = findPost(kind, place, isPress, time)
     const before = pointer ?? place
     if (kind === 'move') pointer = place
 
     if (post) {
       post.echoedAt ??= time
+      post.hasPressed ||= isPress
       if (kind !== 'space') unechoedMoves = 0
       if (kind === 'move') anchor = undefined
       return 'ours'

@@ -70,7 +70,10 @@ export const createPostingLayer = ({
 
     click: (button: MouseButton, double: boolean) => {
       assertTurn()
-      announced('button', () => getLibrary().mouseClick(button, double), getMousePos())
+      const place = getMousePos()
+      const post = () => getLibrary().mouseClick(button, double)
+      // Each press has an announcement of its own.
+      announced('button', double ? () => announced('button', post, place) : post, place)
     },
     toggle: (direction: 'down' | 'up', button: MouseButton) => {
       if (direction === 'down') assertTurn()
