@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest'
+import { afterAll, expect, onTestFinished, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { exampleScheduleRow } from '../../testing/exampleScheduleRow'
 import { findBarriers } from '../../testing/page/findBarriers'
@@ -116,6 +116,8 @@ test('a task that somebody shared makes its project the current one', async () =
   expect(await message.inputValue()).toBe(instructions.replaceAll('\r', ''))
   await press('Return')
   const { step, answer } = await nextStep()
+  // Otherwise one mistake here would hold up all tests that follow.
+  onTestFinished(() => answer({ ok: true, kind: 'done' }))
   expect(step.invokedTaskId).toBe(statementsId)
 
   // Nothing leaves a chat in which Velmo works.
@@ -123,7 +125,7 @@ test('a task that somebody shared makes its project the current one', async () =
   const isTold = async (when: string) => {
     const error = page.getByRole('alert').getByText(`Finish or stop the current run ${when}.`)
     await error.waitFor()
-    expect(await isInView(error, page.locator('#tasksPage'))).toBe(true)
+    await expect.poll(() => isInView(error, page.locator('#tasksPage'))).toBe(true)
   }
   await picker.selectOption('No project')
   await isTold('before changing project')
@@ -134,12 +136,11 @@ test('a task that somebody shared makes its project the current one', async () =
   const runs = page.getByRole('button', { name: /^Run: / })
   for (const run of (await runs.all()).reverse()) {
     await run.focus()
-    expect(await run.evaluate(isOnTop)).toBe(true)
+    await expect.poll(() => run.evaluate(isOnTop)).toBe(true)
   }
   await button(account.email).click()
   await button('Sign out').click()
   await isTold('before signing out')
-  answer({ ok: true, kind: 'done' })
 })
 
 test('from a page the user gets back to the open chat, and sees the question whether to delete another', async () => {
