@@ -72,9 +72,10 @@ const wouldActElsewhere = async (
   { focus, view }: Pick<Drive, 'focus' | 'view'>,
   { actions }: ComputerCall,
 ) => {
-  const type = actions.find((action) => !LOOKS.includes(action.type))?.type
-  const isBroughtBack = focus.activeApp !== null && ['type', 'keypress'].includes(type ?? '')
-  return type !== undefined && !isBroughtBack && view.isOvertaken()
+  const first = actions.find(({ type }) => !LOOKS.includes(type))
+  if (!first) return false
+  const isBroughtBack = focus.activeApp !== null && ['type', 'keypress'].includes(first.type)
+  return !isBroughtBack && view.isOvertaken()
 }
 const LOOKS = ['wait', 'screenshot', 'zoom']
 const lookFirst = ({ focus }: Pick<Drive, 'focus'>, { callId }: ComputerCall): Next => {
