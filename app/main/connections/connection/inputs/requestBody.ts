@@ -6,7 +6,7 @@ import { propertiesOf, type Schema } from './jsonSchema'
 export const requestBody = ({ body }: Pick<ApiOperation, 'body'>) => {
   if (!body) return null
   const forms = Object.entries(asRecord(body.content))
-  const [named, form] = forms.find(([mediaType]) => !isXml(mediaType)) ?? forms[0] ?? []
+  const [named, form] = forms.find(isWritable) ?? forms[0] ?? []
   const { schema, encoding } = asRecord(form)
   const isAny = ANY.includes(named ?? '') && asRecord(schema).format !== 'binary'
   const mediaType = named === undefined || isAny ? 'application/json' : (formType(named) ?? named)
@@ -19,6 +19,14 @@ export const requestBody = ({ body }: Pick<ApiOperation, 'body'>) => {
 }
 
 export type RequestBody = NonNullable<ReturnType<typeof requestBody>>
+
+/** Whether the program can write a body as a form describes it: a record only as JSON, or field by field. */
+const isWritable = ([mediaType, form]: [mediaType: string, form: unknown]) => {
+  if (asRecord(asRecord(form).schema).type !== 'object') return !isXml(mediaType)
+  // Kubernetes calls this a record, too, and takes only a list of changes.
+  if (mediaType.startsWith('application/json-patch+json')) return false
+  return ANY.includes(mediaType) || hasFields(formType(mediaType) ?? mediaType)
+}
 
 /** Names for several types, which no request can have. */
 const ANY = ['*/*', 'application/*', 'application/*+json']

@@ -137,6 +137,19 @@ test.each(['*/*', 'application/*+json'])('where a service takes %s, it is sent J
   expect(build(withBody({}, type), { body: { a: 1 } })).toMatchObject({ headers, body: '{"a":1}' })
 })
 
+test.each([
+  // As Kubernetes describes its changes.
+  [['application/json-patch+json', 'application/merge-patch+json'], 'application/merge-patch+json'],
+  [['application/jose', 'application/json'], 'application/json'],
+  [['application/xml', 'application/x-www-form-urlencoded'], 'application/x-www-form-urlencoded'],
+  [['application/json-patch+json'], 'application/json-patch+json'],
+])('where a service takes a record as %j, it is sent %s', (mediaTypes, sent) => {
+  const content = Object.fromEntries(mediaTypes.map((one) => [one, { schema: { type: 'object' } }]))
+  expect(build({ requestBody: { content } }, { body: { a: 1 } })).toMatchObject({
+    headers: { 'content-type': sent },
+  })
+})
+
 test('a form has a part for each file and each item of a list', async () => {
   const file = new File(['a beach.'], 'beach day.png', { type: 'image/png' })
   const fields = { photo: [file, file], tags: ['a', { b: 1 }], caption: 'Sea', place: null }
