@@ -84,6 +84,13 @@ test('the list for a run ends where it would get too long', () => {
   ])
 })
 
+test('a connection with hundreds of operations hides none of the others', () => {
+  const large = { ...notes, ops: Array(300).fill(notes.ops[0]) }
+  for (const textOf of [indexText, plannerText]) {
+    expect(textOf([large, todo])).toContain('create_task (changes things)')
+  }
+})
+
 test('the planner gets 120 lines', () => {
   const lines = plannerText(Array(200).fill({ ...todo, ops: [] })).split('\n')
   expect(lines).toHaveLength(122)

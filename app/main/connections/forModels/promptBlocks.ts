@@ -70,7 +70,9 @@ function* linesFor(
   connections: ListedConnection[],
   { headOf, summaryMax }: { headOf: (one: ListedConnection) => string; summaryMax: number },
 ) {
-  for (const connection of connections) {
+  // Behind one with hundreds of operations, there would be no room for the others.
+  const isLarge = ({ ops }: ListedConnection) => Number(ops.length >= 100)
+  for (const connection of connections.toSorted((a, b) => isLarge(a) - isLarge(b))) {
     yield headOf(connection)
     for (const operation of connection.ops) yield operationLine(operation, summaryMax)
   }
