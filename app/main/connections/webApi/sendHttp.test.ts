@@ -174,6 +174,7 @@ test.each([
     read: '[next page /a?page=3]\n[1]',
   },
   { headers: { link: '</a?page=1>; rel="prev"' }, answer: '[1]', read: '[1]' },
+  { headers: { 'retry-after': '30' }, answer: 'Too many', read: '[Retry-After: 30]\nToo many' },
 ])('a model reads of $headers and $answer: $read', async ({ headers, answer, read }) => {
   const url = await serve((_, response) => response.writeHead(202, headers).end(answer))
   const outcome = await sendHttp(request(url))

@@ -117,13 +117,15 @@ const readStart = async ({ headers }: Response, chunks: AsyncIterable<Uint8Array
 }
 
 /**
- * Some services name only in a header what they have made, or where the result will be. And without the address of the
- * next page, the start of a list passes for all of it.
+ * Some services name only in a header what they have made, where the result will be, or how long to wait. And without the
+ * address of the next page, the start of a list passes for all of it.
  */
 const besideAnswer = (headers: Headers, text: string) => {
   const place = text === '' ? headers.get('location') : null
   const [, next] = NEXT_PAGE.exec(headers.get('link') ?? '') ?? []
+  const wait = headers.get('retry-after')
   if (place) return { beside: `[link ${place}]` }
+  if (wait) return { beside: `[Retry-After: ${wait}]` }
   return next ? { beside: `[next page ${next}]` } : {}
 }
 const NEXT_PAGE = /<([^<>]*)>[^<]*\brel="?next\b/i
