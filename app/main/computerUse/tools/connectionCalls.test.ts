@@ -127,6 +127,20 @@ test('a call that comes after a Stop is not made, and nobody doubts that', async
   expect(call).not.toHaveBeenCalled()
 })
 
+test('a model that names no operation learns of all there are, and its user of the mistake', async () => {
+  const [op] = NOTES.ops
+  const ops = Array.from({ length: 800 }, (_, at) => ({ ...op, id: `operation_${at}` }))
+  const large = { ...ofProject, ops } as typeof ofProject
+  const { segment } = await openSegment({
+    parts: { user: { connectors: exampleConnectors({}) } },
+    knowledge: { connections: [large] },
+  })
+  const call = callOf('callApi', { api: 'notes', operation: 'list', args: '{}' })
+  expect(await createConnectionTool(segment)(call)).toContain('operation_799.')
+  const [line] = segment.plan.steps[0]?.activities ?? []
+  expect(line?.label).toMatch(/^callApi: .* has no operation "list" you can use\. .{0,250}…$/)
+})
+
 test('an id reaches the service with all its digits', async () => {
   const { segment } = await openSegment({
     parts: { user: { connectors: exampleConnectors({}) } },

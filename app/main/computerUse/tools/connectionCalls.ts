@@ -1,4 +1,5 @@
 import { asRecord, isRecord } from '../../../shared/isRecord'
+import { shortLine } from '../../../shared/oneLine'
 import { noteConnection } from '../../account/reports/velmoRunReport'
 import type { Connection } from '../../connections/connection/connection'
 import { resolveConnection, resolveOperation } from '../../connections/connection/findConnection'
@@ -120,13 +121,16 @@ const describeAnswer = ({ ok, status, bytes = 0, ms }: CallResult) => {
   return bytes > 0 ? `${status} (${sizeLabel(bytes)}, ${ms} ms)` : `${status} (${ms} ms)`
 }
 
+/** A model is told the names of all operations, of which there may be hundreds. */
+const MAX_LABEL_CHARS = 300
+
 /** Calls operations of web APIs and MCP servers. */
 export const createConnectionTool =
   (segment: Parts & Pick<Segment, 'connections'>): ToolHandler =>
   async (call) => {
     const read = await parseConnectorCall(segment, call)
     if (!('error' in read)) return runConnectorCall(segment, read)
-    const label = `${call.name}: ${read.error}`
+    const label = shortLine(`${call.name}: ${read.error}`, MAX_LABEL_CHARS)
     segment.addLine({ kind: 'tool', label, status: 'failed' })
     return `Error: ${read.error}.`
   }
