@@ -6,7 +6,6 @@ import type { Asking } from './model/asking'
 import type { RunTotals } from './model/runTotals'
 import type { Talk } from './model/talk'
 import type { View } from './model/view'
-import type { FinalWords } from './replies/finalWords'
 import type { StuckWatch } from './replies/stuckWatch'
 import type { WaitBackOff } from './replies/waitBackOff'
 import type { SegmentEnd } from './segmentResult'
@@ -21,7 +20,6 @@ export type Drive = Segment & {
   view: View
   tools: Tools
   liveNotes: LiveNotes
-  finalWords: FinalWords
   waitBackOff: WaitBackOff
   stuckWatch: StuckWatch
   nudges: Nudges

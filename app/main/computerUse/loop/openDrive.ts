@@ -17,7 +17,6 @@ import { createRunTotals } from './model/runTotals'
 import { createTalk, type HeldTalk } from './model/talk'
 import { createView } from './model/view'
 import { readBriefing } from './opening/briefing'
-import { createFinalWords } from './replies/finalWords'
 import { createStuckWatch } from './replies/stuckWatch'
 import { createWaitBackOff } from './replies/waitBackOff'
 
@@ -83,7 +82,6 @@ export const openDrive = async ({
     view: createView({ chat, desk, plan }),
     tools: createTools(segment),
     liveNotes,
-    finalWords: createFinalWords(),
     waitBackOff: createWaitBackOff({ debug }),
     stuckWatch: createStuckWatch({ debug }),
     nudges: { unfinished: 0, savedLogin: 0, verifyAsks: 0, verifyVerdicts: 0 },

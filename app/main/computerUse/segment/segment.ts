@@ -9,6 +9,7 @@ import type { Desk } from '../../runParts/desk'
 import type { Run } from '../../runParts/run'
 import { hasActed } from '../../state/plan/deeds'
 import { addActivity, currentStep, type Line } from '../../state/plan/stepLines'
+import { createFinalWords, type FinalWords } from './finalWords'
 import { createPlanWriter } from './planWriter'
 
 /** The countdown that the user sees while the model thinks. */
@@ -30,6 +31,7 @@ export type Segment = Run &
     addLine: (line: Line, step?: PlanStep) => Line
     progress: Progress
     focus: Focus
+    finalWords: FinalWords
   }
 
 /** What the run can use, as it was when the segment began. */
@@ -98,6 +100,7 @@ export const createSegment = ({ run, plan, knowledge, stampReport }: Options): S
     },
     progress,
     focus: { activeApp: null, lastActionWasClick: false },
+    finalWords: createFinalWords(),
   }
 }
 

@@ -9,15 +9,17 @@ export const TELL_USER_MAX_CHARS = 400
 export const createTellUser = ({
   chat,
   progress,
+  finalWords,
   addLine,
   debug,
-}: Pick<Segment, 'chat' | 'progress' | 'addLine' | 'debug'>): ToolHandler => {
+}: Pick<Segment, 'chat' | 'progress' | 'finalWords' | 'addLine' | 'debug'>): ToolHandler => {
   let lastToldAt = Number.NEGATIVE_INFINITY
 
   return async (call) => {
     const text = textArgument(argumentsOf(call).text).slice(0, TELL_USER_MAX_CHARS)
     if (!text) return 'Error: tellUser needs a sentence for the user.'
     const isSent = progress.replies - lastToldAt >= TELL_USER_MIN_TURNS
+    finalWords.hear(text, { isRead: isSent })
     debug('cua.tellUser', { chars: text.length, sent: isSent })
     if (!isSent) return TOLD_A_MOMENT_AGO
     lastToldAt = progress.replies
