@@ -259,14 +259,16 @@ test('a setting that a run has written into the file goes with the run', async (
 
 test('a failed run leaves a lesson once its user has read and kept it', async () => {
   const lesson = { app: 'Mail', goalSignature: 'send', cause: 'A panel', tryInstead: 'Close it' }
+  const emitStatus = vi.fn()
   const agent = await startAgent(
     {
       drive: () => 'A panel is in the way.',
       review: JSON.stringify({ kind: 'lesson', ...lesson }),
     },
-    { plan },
+    { plan, lent: { emitStatus } },
   )
   expect(await agent.step(approve)).toMatchObject({ kind: 'message', handback: true })
+  expect(emitStatus).toHaveBeenLastCalledWith('Noting what I learned…', 6)
   const owner = 'ann@velmo.test'
   expect(await agent.lessons.list(owner)).toEqual([])
   const { pendingFacts } = (await agent.getChat()).plan ?? {}
