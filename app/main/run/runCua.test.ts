@@ -285,7 +285,8 @@ test.each([
   { end: 'done', drive: [markStep(1), 'Sent.'], debugTag: 'cua.done' },
   { end: 'a card', drive: [ask], debugTag: 'cua.userActionRequested' },
 ])('at $end, the window waits for a user who is typing elsewhere', async ({ drive, debugTag }) => {
-  const agent = await startAgent({ drive }, { plan })
+  const emitMessage = () => agent.told('message')
+  const agent = await startAgent({ drive }, { plan, lent: { chats: { emitMessage } } })
   agent.debug.mockImplementation((tag) => {
     if (tag !== debugTag) return
     agent.turn.interrupt()
@@ -297,5 +298,7 @@ test.each([
   await agent.step(approve)
   const told = agent.told.mock.calls.map(([what]) => what)
   expect(told).toContain('user is quiet')
+  // They can already read how it went.
+  expect(told.slice(0, told.indexOf('user is quiet'))).toContain('message')
   expect(told.indexOf('window is back')).toBeGreaterThan(told.indexOf('user is quiet'))
 })

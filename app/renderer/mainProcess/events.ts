@@ -96,14 +96,17 @@ export const listenToEvents = ({
  * What is noted with a run that is over may concern another chat.
  */
 const takePlan = (
-  { openChat, inAgentStep }: Pick<PageState, 'openChat' | 'inAgentStep'>,
+  { openChat, inAgentStep, doing }: Pick<PageState, 'openChat' | 'inAgentStep' | 'doing'>,
   plan: Plan | null,
 ) => {
   const chat = openChat.value
   if (!chat) return
   const isKnown = plan && plan.runId === chat.plan?.runId
   const isOfThisChat = isKnown || (inAgentStep.value && !isRunOver(plan))
-  if (isOfThisChat) openChat.value = { ...chat, plan }
+  if (!isOfThisChat) return
+  // Its end may wait for the user to rest, and nothing is done meanwhile.
+  if (isRunOver(plan) && !isRunOver(chat.plan)) doing.value = null
+  openChat.value = { ...chat, plan }
 }
 
 /** Takes over the account's new state. Answers the card that waited for credits, if there are some now. */
