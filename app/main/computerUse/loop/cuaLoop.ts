@@ -6,7 +6,7 @@ import { nameRunInLog } from '../../state/plan/nameRunInLog'
 import { pauseStopped } from './cards/stopped'
 import type { Drive } from './drive'
 import { driveSegment } from './driveSegment'
-import { answerLastWords } from './endings/lastWords'
+import { answerUnheard } from './endings/unheard'
 import { type LiveNote, takeLiveNotes } from './liveNotes'
 import { createHeldTalks } from './model/heldTalks'
 import { canUseComputer } from './model/runTier'
@@ -58,7 +58,7 @@ export const createCuaLoop = () => {
       const result = await driveSegment(drive, preLaunch)
       // What the user wrote too late for this segment is not lost.
       await takeLiveNotes(drive)
-      await answerLastWords(drive, result)
+      await answerUnheard(drive, result)
       return result
     }
     let isLeftBehind = false

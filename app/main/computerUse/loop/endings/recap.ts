@@ -5,7 +5,7 @@ import type { Drive } from '../drive'
 import type { Look } from '../model/view'
 import type { StuckReason } from '../segmentResult'
 
-type Ending = 'done' | 'handback' | 'cap_reached' | 'lastWords' | StuckReason
+type Ending = 'done' | 'handback' | 'cap_reached' | 'unheard' | StuckReason
 type QuietParts = Pick<Drive, 'talk' | 'view' | 'progress' | 'debug'>
 
 /** The model's own words about the run, for its record. Empty when there are none. */
