@@ -50,6 +50,15 @@ test.each([
   ])
 })
 
+test('who moves the mouse once all is done has stopped nothing', async () => {
+  const end: ModelScript = () => {
+    agent.runState.onHumanInput({ source: 'move' })
+    return '{"reached":true}'
+  }
+  const agent = await startFallback({ drive: [click('Send'), stepDone], end })
+  expect(await agent.step({ approvePlan: true })).toMatchObject({ kind: 'done' })
+})
+
 test.each([
   { failedIndex: 0, told: 'without having changed anything' },
   { failedIndex: 1, told: 'before finishing the plan' },

@@ -12,6 +12,8 @@ const MESSAGE = { ok: true, kind: 'message' } as const
 
 /** Ends a run whose steps are all marked, which alone does not say that anything was done. */
 export const endAtLastStep = async (run: FallbackRun, plan: Plan) => {
+  // Nothing more is done on the desktop, so the user's input ends nothing.
+  run.desk.turn.disarm()
   const ended = { plan, message: seenIn(plan).join('\n') }
   const { isReached, missing } = await hasReachedGoal(run, ended)
   if (isReached) return endAsDone(run, plan)
