@@ -103,10 +103,7 @@ export const isRefusal = (error: unknown) =>
 export const passesByItself = (error: unknown) => {
   if (!isModelError(error)) return false
   if (error.kind === 'transport') return true
-  // An account without credit gets the same status as one that asks too often.
-  return (
-    error.kind === 'api' && isRetryableStatus(error.status) && error.code !== 'insufficient_quota'
-  )
+  return error.kind === 'api' && isRetryableStatus(error.status) && !isPaymentDue(error)
 }
 export const isRetryableStatus = (status: number) =>
   [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
@@ -127,6 +124,12 @@ export const isOutOfCredits = (error: unknown, { provider }: { provider: string 
   provider === 'velmolink' && isUnpaid(error)
 export const isUnpaid = (error: unknown) =>
   isModelError(error) && error.kind === 'api' && error.status === 402
+
+/** The provider wants to be paid first. OpenAI says so with the status for somebody who asks too often. */
+export const isPaymentDue = (error: unknown) =>
+  isUnpaid(error) ||
+  (isModelError(error) && error.kind === 'api' && PAYMENT_CODES.includes(error.code ?? ''))
+const PAYMENT_CODES = ['insufficient_quota', 'billing_not_active']
 
 /** The provider no longer knows the conversation, or does not take what comes next in it. */
 export const isConversationLost = (error: unknown): error is Error & ApiFailure =>

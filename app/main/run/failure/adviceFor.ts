@@ -6,7 +6,12 @@ import {
 } from '../../../shared/providerAddresses'
 import type { NonSecretSettings } from '../../../shared/records/settings'
 import { NO_LOCAL_SERVICE } from '../../account/localService'
-import { isModelError, isModelMissing, isRetryableStatus } from '../../modelAccess/modelErrors'
+import {
+  isModelError,
+  isModelMissing,
+  isPaymentDue,
+  isRetryableStatus,
+} from '../../modelAccess/modelErrors'
 import { UNTRUSTED } from '../../platform/netError'
 import { LOCAL_SITE } from '../../state/settings/settings'
 
@@ -26,8 +31,8 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
     return isOwnAddress ? CHECK_ADDRESS : null
   }
   if (error.kind !== 'api') return null
-  const { status, code } = error
-  if (status === 402 || code === 'insufficient_quota') return ADD_CREDITS
+  const { status } = error
+  if (isPaymentDue(error)) return ADD_CREDITS
   // The service says itself for how long it takes no more requests, which may be until tomorrow.
   if (isRetryableStatus(status)) return 'Try again later.'
   if (isHosted) return null
