@@ -141,8 +141,8 @@ export const conversationLostError = (message: string): ModelError =>
 /** What the body of a refusal says, whichever provider wrote it, without the keys of the request. */
 export const readRefusal = (json: unknown, headers: Record<string, string>) => {
   // Some services put it into a list.
-  const { error, message } = RefusalSchema.parse(Array.isArray(json) ? json[0] : json)
-  const text = error.message ?? message
+  const { error, message, detail } = RefusalSchema.parse(Array.isArray(json) ? json[0] : json)
+  const text = error.message ?? message ?? detail
   const code = error.code ?? error.type
   const said = (words: string | number, maxChars: number) =>
     withoutKeys(String(words), headers).slice(0, maxChars)
@@ -168,5 +168,7 @@ const RefusalSchema = z
       .or(Sentence.transform((message) => ({ message, code: undefined, type: undefined })))
       .catch({}),
     message: Text,
+    /** Where RFC 9457, the standard for the errors of web APIs, has the reason. */
+    detail: Text,
   })
   .catch({ error: {} })

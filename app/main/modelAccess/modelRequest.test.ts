@@ -95,6 +95,17 @@ test.each([
     error: { kind: 'api', status: 400, code: '400', message: 'Anthropic error (400): no such key' },
   },
   {
+    why: 'a refusal can have its reason as a detail',
+    answers: [{ status: 400, body: { title: 'Bad Request', detail: 'no such model' } }],
+    waits: [],
+    error: {
+      kind: 'api',
+      status: 400,
+      code: null,
+      message: 'Anthropic error (400): no such model',
+    },
+  },
+  {
     why: 'a refusal without a sentence is told by its status',
     answers: [{ status: 402, body: { error: 'empty_balance' } }],
     waits: [],
