@@ -82,53 +82,51 @@ export const emptyError = (message: string): ModelError =>
   Object.assign(new Error(message), { ...REPLIED, code: null, isReplyLost: true })
 const REPLIED = { kind: 'api', status: 200 } as const
 
-export const isReplyLost = (error: unknown) =>
-  isModelError(error) && error.kind === 'api' && error.isReplyLost === true
+/** What is known of an error that a service has answered. Any other error has none of these fields. */
+const apiFailureOf = (error: unknown): Partial<ApiFailure> =>
+  isModelError(error) && error.kind === 'api' ? error : {}
+
+export const isReplyLost = (error: unknown) => apiFailureOf(error).isReplyLost === true
 
 /** The reply was too long. One that came empty has no such reason. */
 export const isReplyCutOff = (error: unknown) =>
-  isModelError(error) && error.kind === 'api' && error.isReplyLost === true && error.code !== null
+  isReplyLost(error) && apiFailureOf(error).code !== null
 
 /** The model's own words where it refused. */
-export const refusalOf = (error: unknown) =>
-  isModelError(error) && error.kind === 'api' ? error.refusal : null
+export const refusalOf = (error: unknown) => apiFailureOf(error).refusal
 
 /** A refusal of this one request, such as by a filter that mistook a message. The next may well be answered. */
-export const isRefusal = (error: unknown) =>
-  isModelError(error) &&
-  error.kind === 'api' &&
-  (error.status === 400 || REFUSED.includes(error.code ?? ''))
+export const isRefusal = (error: unknown) => {
+  const { status, code } = apiFailureOf(error)
+  return status === 400 || REFUSED.includes(code ?? '')
+}
+
+const isUnreached = (error: unknown) => isModelError(error) && error.kind === 'transport'
 
 /** Whether the same request may well be answered a little later. */
-export const passesByItself = (error: unknown) => {
-  if (!isModelError(error)) return false
-  if (error.kind === 'transport') return true
-  return error.kind === 'api' && isRetryableStatus(error.status) && !isPaymentDue(error)
-}
-export const isRetryableStatus = (status: number) =>
+export const passesByItself = (error: unknown) =>
+  isUnreached(error) || (isRetryableStatus(apiFailureOf(error).status) && !isPaymentDue(error))
+export const isRetryableStatus = (status = 0) =>
   [408, 409, 429].includes(status) || (status >= 500 && status <= 599)
 
 /** There is no such model for this key. A key that is only for some models is refused the others with status 403. */
-export const isModelMissing = (error: unknown) =>
-  isModelError(error) &&
-  error.kind === 'api' &&
-  (error.status === 404 || error.code === 'model_not_found')
+export const isModelMissing = (error: unknown) => {
+  const { status, code } = apiFailureOf(error)
+  return status === 404 || code === 'model_not_found'
+}
 
 /** The model, or the way to it, is out of order. Another one of the same service may still answer. */
 export const isOutage = (error: unknown) =>
-  isModelError(error) &&
-  (error.kind === 'transport' || (error.kind === 'api' && error.status >= 500))
+  isUnreached(error) || (apiFailureOf(error).status ?? 0) >= 500
 
 /** The hosted service's account has no credits left. The same from a provider of the user's own is just an error. */
 export const isOutOfCredits = (error: unknown, { provider }: { provider: string }) =>
   provider === 'velmolink' && isUnpaid(error)
-export const isUnpaid = (error: unknown) =>
-  isModelError(error) && error.kind === 'api' && error.status === 402
+export const isUnpaid = (error: unknown) => apiFailureOf(error).status === 402
 
 /** The provider wants to be paid first. OpenAI says so with the status for somebody who asks too often. */
 export const isPaymentDue = (error: unknown) =>
-  isUnpaid(error) ||
-  (isModelError(error) && error.kind === 'api' && PAYMENT_CODES.includes(error.code ?? ''))
+  isUnpaid(error) || PAYMENT_CODES.includes(apiFailureOf(error).code ?? '')
 const PAYMENT_CODES = ['insufficient_quota', 'billing_not_active']
 
 /** The provider no longer knows the conversation, or does not take what comes next in it. */
