@@ -58,6 +58,10 @@ export const transportError = (providerLabel: string, cause?: unknown): ModelErr
 export const isUnconnected = (error: unknown) =>
   isModelError(error) && error.kind === 'transport' && error.isOffline === true
 
+/** The service was given its whole time, and has not answered. */
+export const isTimedOut = (error: unknown) =>
+  isModelError(error) && error.kind === 'transport' && error.isTimedOut === true
+
 export const stoppedError = (): ModelError =>
   Object.assign(new Error('Stopped'), { kind: 'stopped' as const })
 

@@ -120,7 +120,8 @@ test.each([
   const { service, runStop, post, debug } = await start(answers)
   const waited: number[] = []
   const wait = async (ms: number) => void waited.push(ms)
-  const { postModelRequest } = createModelRequest({ runStop, wait })
+  const onOutage = vi.fn()
+  const { postModelRequest } = createModelRequest({ runStop, wait, onOutage })
 
   const reply = postModelRequest({ ...post, timeoutMs })
   if (error) {
@@ -130,6 +131,8 @@ test.each([
     expect((await reply).json).toMatchObject({ choices: [{ message: { content: 'Hello' } }] })
   }
   expect(waited).toEqual(waits)
+  // Whoever has waited that long wants to know why.
+  expect(onOutage).toHaveBeenCalledTimes(timeoutMs ? waits.length : 0)
   expect(service.requests).toHaveLength(waits.length + 1)
   expect(debug).toHaveBeenCalledTimes(waits.length + (error ? 1 : 0))
 })

@@ -7,6 +7,7 @@ import { type Debug, summarizeError } from '../state/debugLog'
 import {
   apiError,
   configError,
+  isTimedOut,
   isUnconnected,
   isUnpaid,
   passesByItself,
@@ -110,11 +111,10 @@ export const createModelRequest = ({
         if (isUnpaid(error) && hasNewCredits()) continue
         if (!passesByItself(error)) throw error
         failedAt ??= now()
-        if (attempt >= MAX_MODEL_ATTEMPTS) {
-          const longestMs = isUnconnected(error) && isAlone() ? OFFLINE_ALONE_MS : OUTAGE_MS
-          if (!isPatient() || now() - failedAt >= longestMs) throw error
-          onOutage?.()
-        }
+        const hasTriedEnough = attempt >= MAX_MODEL_ATTEMPTS
+        const longestMs = isUnconnected(error) && isAlone() ? OFFLINE_ALONE_MS : OUTAGE_MS
+        if (hasTriedEnough && (!isPatient() || now() - failedAt >= longestMs)) throw error
+        if (hasTriedEnough || isTimedOut(error)) onOutage?.()
       }
       await wait(retryDelayMs(attempt), signal)
     }
