@@ -30,7 +30,8 @@ test.each<{ error: Error; asked: Partial<AskedWith>; advice: RegExp | null }>([
   { error: refusal(404), asked: own, advice: /^Check the address in Settings and the model below/ },
   { error: refusal(404), asked: usual, advice: /^Choose another model/ },
   { error: refusal(404), asked: hosted, advice: null },
-  { error: refusal(403), asked: usual, advice: /^Check your key/ },
+  { error: refusal(401), asked: usual, advice: /^Check your key in Settings/ },
+  { error: refusal(403), asked: usual, advice: /^Check whether your key and your network/ },
   { error: refusal(403, 'model_not_found'), asked: usual, advice: /^Choose another model/ },
 ])('after "$error.message" of $asked, the advice is $advice', ({ error, asked, advice }) => {
   const given = adviceFor(error, { provider: '', velmoBaseUrl: LOCAL_SITE, ...asked })

@@ -38,8 +38,12 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   if (isHosted) return null
   if (isModelMissing(error)) return isOwnAddress ? CHECK_ADDRESS_AND_MODEL : CHOOSE_MODEL
   if (status >= 300 && status <= 399) return isOwnAddress ? CHECK_ADDRESS : null
-  return [401, 403].includes(status) ? 'Check your key in Settings, then try again.' : null
+  // The key is known, but not allowed this, or not from here: some countries and networks are shut out.
+  if (status === 403) return CHECK_ACCESS
+  return status === 401 ? 'Check your key in Settings, then try again.' : null
 }
+const CHECK_ACCESS =
+  'Check whether your key and your network may use this provider, then try again.'
 const ADD_CREDITS = 'Add credits to your account with the model provider, then try again.'
 const TOO_SLOW =
   'The model did not answer within two minutes. If your connection works, choose a quicker model.'
