@@ -17,10 +17,13 @@ export const noAnswerCause = (error: unknown): string => {
 
 /** Whether a request failed because nobody could be connected to, as without a network. */
 export const isOffline = (error: unknown) =>
-  [
-    ...['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH', 'ENETDOWN'],
-    ...['ECONNREFUSED', 'UND_ERR_CONNECT_TIMEOUT'],
-  ].includes(noAnswerCause(error))
+  // All addresses of the server were tried, and the code is that of the first.
+  asRecord(asRecord(error).cause).name === 'AggregateError' ||
+  UNCONNECTED.includes(noAnswerCause(error))
+const UNCONNECTED = [
+  ...['ENOTFOUND', 'EAI_AGAIN', 'ENETUNREACH', 'EHOSTUNREACH', 'ENETDOWN'],
+  ...['ECONNREFUSED', 'UND_ERR_CONNECT_TIMEOUT'],
+]
 
 /** Whether a server was reached, but not trusted: as when the clock is wrong, or somebody stands in between. */
 export const isUntrusted = (error: unknown) =>
