@@ -2,6 +2,7 @@ import { z } from 'zod'
 import { asRecord, isRecord } from '../../shared/isRecord'
 import { withoutKeys } from '../platform/keysInTexts'
 import { isOffline, isUntrusted, unreachable } from '../platform/netError'
+import { withoutQuotes } from './withoutQuotes'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
 export type ModelError = Error & ({ kind: 'config' | 'stopped' } | TransportFailure | ApiFailure)
@@ -140,8 +141,11 @@ export const isConversationLost = (error: unknown): error is Error & ApiFailure 
 export const conversationLostError = (message: string): ModelError =>
   Object.assign(new Error(message), { kind: 'api' as const, status: 404, code: null })
 
-/** What the body of a refusal says, whichever provider wrote it, without the keys of the request. */
-export const readRefusal = (json: unknown, headers: Record<string, string>) => {
+/** What the body of a refusal says, whichever provider wrote it, without the keys and the words of the request. */
+export const readRefusal = (
+  json: unknown,
+  { headers, body }: { headers: Record<string, string>; body: object },
+) => {
   // Some services put it into a list.
   const { error, message, detail } = RefusalSchema.parse(Array.isArray(json) ? json[0] : json)
   const text = error.message ?? message ?? detail
@@ -149,7 +153,7 @@ export const readRefusal = (json: unknown, headers: Record<string, string>) => {
   const said = (words: string | number, maxChars: number) =>
     withoutKeys(String(words), headers).slice(0, maxChars)
   return {
-    text: text && said(text, MAX_TEXT_CHARS),
+    text: text && withoutQuotes(said(text, MAX_TEXT_CHARS), body),
     code: code === undefined ? null : said(code, MAX_CODE_CHARS),
   }
 }

@@ -209,12 +209,22 @@ test('a key with a line break reaches neither the service nor the log', async ()
   expect([service.requests, debug.mock.calls]).toEqual([[], []])
 })
 
-test('a key that the service quotes reaches neither the chat nor the log', async () => {
-  const key = 'sk-Ab3dEf6hIj9lMn2pQr5tUv8x'
-  const { service, post, debug } = await start([{ status: 401, error: `Wrong key: ${key}` }])
-  const reply = service.postModelRequest({ ...post, headers: { 'x-api-key': key } })
-  await expect(reply).rejects.toThrow('Anthropic error (401): Wrong key: [key]')
-  expect(debug.mock.lastCall?.[1]).toMatchObject({ error: 'Wrong key: [key]' })
+const key = 'sk-Ab3dEf6hIj9lMn2pQr5tUv8x'
+const letter = 'Dear Bob,\nmy "rash" is back.\nAnn'
+test.each([
+  { what: 'a key', refusal: `Wrong key: ${key}`, shown: 'Wrong key: [key]' },
+  { what: 'a letter', refusal: `Too long: ${letter}`, shown: 'Too long: …' },
+  {
+    what: 'a letter, as Python writes it,',
+    refusal: `Field required: {'model': 'gpt-5.4', 'content': '${letter.replaceAll('\n', '\\n')}'}`,
+    shown: "Field required: {'model': 'gpt-5.4', 'content': '…'}",
+  },
+])('$what that the service quotes reaches neither the chat nor the log', async (row) => {
+  const { service, post, debug } = await start([{ status: 401, error: row.refusal }])
+  const request = { headers: { 'x-api-key': key }, body: { model: 'gpt-5.4', content: letter } }
+  const reply = service.postModelRequest({ ...post, ...request })
+  await expect(reply).rejects.toThrow(`Anthropic error (401): ${row.shown}`)
+  expect(debug.mock.lastCall?.[1]).toMatchObject({ error: row.shown })
 })
 
 test.each([

@@ -95,7 +95,7 @@ export const createModelRequest = ({
       const { status, statusText } = res
       // Many gateways leave the status text out.
       const reason = statusText || STATUS_CODES[status] || 'it gave no reason'
-      const { text = reason, code } = readRefusal(json, headers)
+      const { text = reason, code } = readRefusal(json, { headers, body })
       const line = { provider: providerLabel, status, statusText, error: text, attempt }
       debug?.(`${debugTag}.responseError`, line)
       throw apiError({ providerLabel, status, text, code })

@@ -7,11 +7,11 @@ export const expectReply =
   (postModelRequest: PostModelRequest, list: 'choices' | 'content' | 'output'): PostModelRequest =>
   async (post) => {
     const reply = await postModelRequest(post)
-    const { providerLabel, headers } = post
+    const { providerLabel } = post
     // A page comes from something in between, such as a hotel's login.
     if (reply.json === null) throw transportError(providerLabel)
     if (!z.object({ [list]: z.array(z.unknown()) }).safeParse(reply.json).success) {
-      const { text = NO_REPLY, code } = readRefusal(reply.json, headers)
+      const { text = NO_REPLY, code } = readRefusal(reply.json, post)
       throw apiError({ providerLabel, status: reply.res.status, text, code })
     }
     return reply
