@@ -85,6 +85,7 @@ export const createPlanNotes = ({ runStop, emitPlanning, debug }: Dependencies) 
   return {
     addPlanNote,
     withPlanNotes,
+    isPlanning: () => planNotes !== null,
     /** Tells a page that has loaded since. */
     tellAgain: () => {
       if (planNotes) emitPlanning?.(true)

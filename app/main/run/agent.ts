@@ -190,6 +190,7 @@ export const createAgent = (dependencies: Dependencies) => {
     runState,
     driving,
     requests,
+    isPlanning: planNotes.isPlanning,
     /** Tells a page that has loaded since what is under way. */
     tellAgain: () => {
       driving.tellAgain()
