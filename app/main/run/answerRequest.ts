@@ -1,9 +1,4 @@
-import {
-  type AgentStep,
-  type AgentStepResult,
-  asksUser,
-  isPending,
-} from '../../shared/records/agentStep'
+import { type AgentStep, type AgentStepResult, asksUser } from '../../shared/records/agentStep'
 import { type Chats, openChat } from '../runParts/chat'
 import { classifyRunResult } from '../schedule/engine/runResults'
 import type { Scheduler } from '../schedule/scheduler'
@@ -30,19 +25,16 @@ export type AnswerRequest = ReturnType<typeof createAnswerRequest>
 export const createAnswerRequest = (dependencies: Dependencies) => {
   const { workOnRequest, chats, overlay, tray } = dependencies
   const { scheduler, driving, mainWindow, debug } = dependencies
-  /** The scheduled run that waits at a card. The request that answers the card tells how it ends. */
-  let waiting: Pick<AgentStep, 'conversationId' | 'scheduledTaskId'> | null = null
 
-  /** The schedule whose run has come to this result. */
-  const scheduleOf = (request: AgentStep, result: AgentStepResult) => {
-    const { conversationId, userText, declinePlan, revisePlan } = request
-    // The page asks again.
-    if (!result.ok && (result.isStillAsked || revisePlan)) return null
-    const isAnswer = !userText && waiting?.conversationId === conversationId
-    const scheduledTaskId = request.scheduledTaskId ?? (isAnswer && waiting?.scheduledTaskId)
-    waiting = scheduledTaskId && isPending(result) ? { conversationId, scheduledTaskId } : null
+  /** The schedule whose run has come to this result. The run may have waited at a card since it began. */
+  const scheduleOf = async (request: AgentStep, result: AgentStepResult) => {
+    const { conversationId, userText, scheduledTaskId, revisePlan, declinePlan } = request
+    const isAskedAgain = !result.ok && (result.isStillAsked || revisePlan)
     // A plan that was declined has not run.
-    return declinePlan ? null : scheduledTaskId
+    if (isAskedAgain || declinePlan) return null
+    if (userText) return scheduledTaskId
+    const { plan } = await openChat(chats, conversationId).read()
+    return plan?.warehouse?.scheduledTaskId
   }
 
   /** The user may have put the window away while Velmo was planning. */
@@ -63,12 +55,12 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
   return async (request: AgentStep) => {
     const { conversationId } = request
     const { result, runResult, trayState } = await workOnRequest(request)
-    const scheduledTaskId = scheduleOf(request, result)
     driving.end()
     // The run in the small window is over, even if the agent never had the desktop, or has said something since.
     await attempt(() => overlay.setTurnState('idle'))
     const failure = !result.ok && result.errorCode !== 'stopped' && result.error
     if (failure) await attempt(() => openChat(chats, conversationId).say(failure))
+    const scheduledTaskId = await scheduleOf(request, result).catch(() => null)
     // Nobody may be looking at a scheduled run's chat, so the tray tells that it has failed.
     const hasFailed = scheduledTaskId && classifyRunResult(runResult) === 'failure'
     await attempt(() => tray.setState(hasFailed ? 'needs-attention' : trayState))
