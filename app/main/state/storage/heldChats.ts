@@ -10,11 +10,9 @@ import { isChatFile } from './conversationRules'
  * editor. A plan that comes so is taken out again, or its user would be asked to approve more than the card shows.
  */
 export const createHeldChats = (folder: string) => {
-  /** The marks that the files had once the program had written them, by path. */
-  const own = new Map<string, string>()
-  /** The paths of the files that it is writing. */
+  /** The paths of the files that the program is writing. */
   const underWay = new Set<string>()
-  /** The marks that all files had when the run began. */
+  /** The marks of all files, by path, as they were when the run began or the program wrote them since. */
   let held: Map<string, string> | null = null
 
   const takePlanOut = (path: string) => {
@@ -26,7 +24,7 @@ export const createHeldChats = (folder: string) => {
       underWay.add(path)
       try {
         await writeJsonAtomic(path, conversation)
-        own.set(path, markOf(path))
+        held?.set(path, markOf(path))
       } finally {
         underWay.delete(path)
       }
@@ -36,11 +34,10 @@ export const createHeldChats = (folder: string) => {
     },
     letGo: () => {
       if (!held) return
-      const before = held
+      const known = held
       held = null
       for (const [path, mark] of marksIn(folder)) {
-        const isOwn = underWay.has(path) || [before.get(path), own.get(path)].includes(mark)
-        if (!isOwn) takePlanOut(path)
+        if (!underWay.has(path) && known.get(path) !== mark) takePlanOut(path)
       }
     },
   }
