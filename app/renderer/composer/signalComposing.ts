@@ -11,24 +11,14 @@ type Dependencies = {
 }
 
 /** Tells the main process whether the user is writing, which keeps a run waiting. To be called with each letter. */
-export const createSignalComposing = ({ state, isFillingIn, invoke }: Dependencies) => {
-  let isAsking = false
-  let isDue = false
-  /** A run that drives also waits for a message that its user has left unsent. No run is kept from its start by one. */
-  const isComposing = () =>
-    isFillingIn() || (state.driving.value && state.draft.value.text.trim() !== '')
-
-  const signalComposing = async () => {
-    isDue = isAsking
-    if (isAsking) return
-    isAsking = true
+export const createSignalComposing =
+  ({ state, isFillingIn, invoke }: Dependencies) =>
+  async () => {
+    // A run that drives also waits for a message that its user has left unsent. No run is kept from its start by one.
+    const hasUnsent = state.driving.value && state.draft.value.text.trim() !== ''
     // Each letter asks anew: "Resume now", for one, may have ended what held the run before.
-    await invoke(IPC.Turn.Compose, { composing: isComposing() }).catch(() => {})
-    isAsking = false
-    if (isDue) await signalComposing()
+    await invoke(IPC.Turn.Compose, { composing: isFillingIn() || hasUnsent }).catch(() => {})
   }
-  return signalComposing
-}
 
 /** Keeps a run waiting while the user writes in any field of the window. */
 export const holdRunsWhileWriting = ({ state, invoke }: Omit<Dependencies, 'isFillingIn'>) => {
