@@ -1,8 +1,5 @@
-import { z } from 'zod'
 import { asRecord, isRecord } from '../../shared/isRecord'
-import { withoutKeys } from '../platform/keysInTexts'
 import { isOffline, isUntrusted, unreachable } from '../platform/netError'
-import { withoutQuotes } from './withoutQuotes'
 
 /** Why a model request failed. An error without a kind is a fault of this program. */
 export type ModelError = Error & ({ kind: 'config' | 'stopped' } | TransportFailure | ApiFailure)
@@ -55,13 +52,14 @@ export const transportError = (providerLabel: string, cause?: unknown): ModelErr
     ...(asRecord(cause).name === 'TimeoutError' && { isTimedOut: true as const }),
   })
 
+const isUnreached = (error: unknown): error is Error & TransportFailure =>
+  isModelError(error) && error.kind === 'transport'
+
 /** Nobody could be connected to, so that no other model can be reached either. */
-export const isUnconnected = (error: unknown) =>
-  isModelError(error) && error.kind === 'transport' && error.isOffline === true
+export const isUnconnected = (error: unknown) => isUnreached(error) && error.isOffline === true
 
 /** The service was given its whole time, and has not answered. */
-export const isTimedOut = (error: unknown) =>
-  isModelError(error) && error.kind === 'transport' && error.isTimedOut === true
+export const isTimedOut = (error: unknown) => isUnreached(error) && error.isTimedOut === true
 
 export const stoppedError = (): ModelError =>
   Object.assign(new Error('Stopped'), { kind: 'stopped' as const })
@@ -88,7 +86,7 @@ export const emptyError = (message: string): ModelError =>
 const REPLIED = { kind: 'api', status: 200 } as const
 
 /** What is known of an error that a service has answered. Any other error has none of these fields. */
-const apiFailureOf = (error: unknown): Partial<ApiFailure> =>
+export const apiFailureOf = (error: unknown): Partial<Error & ApiFailure> =>
   isModelError(error) && error.kind === 'api' ? error : {}
 
 export const isReplyLost = (error: unknown) => apiFailureOf(error).isReplyLost === true
@@ -97,16 +95,11 @@ export const isReplyLost = (error: unknown) => apiFailureOf(error).isReplyLost =
 export const isReplyCutOff = (error: unknown) =>
   isReplyLost(error) && apiFailureOf(error).code !== null
 
-/** The model's own words where it refused. */
-export const refusalOf = (error: unknown) => apiFailureOf(error).refusal
-
 /** A refusal of this one request, such as by a filter that mistook a message. The next may well be answered. */
 export const isRefusal = (error: unknown) => {
   const { status, code } = apiFailureOf(error)
   return status === 400 || REFUSED.includes(code ?? '')
 }
-
-const isUnreached = (error: unknown) => isModelError(error) && error.kind === 'transport'
 
 /** Whether the same request may well be answered a little later. */
 export const passesByItself = (error: unknown) =>
@@ -140,41 +133,3 @@ export const isConversationLost = (error: unknown): error is Error & ApiFailure 
 
 export const conversationLostError = (message: string): ModelError =>
   Object.assign(new Error(message), { kind: 'api' as const, status: 404, code: null })
-
-/** What the body of a refusal says, whichever provider wrote it, without the keys and the words of the request. */
-export const readRefusal = (
-  json: unknown,
-  { headers, body }: { headers: Record<string, string>; body: object },
-) => {
-  // Some services put it into a list.
-  const { error, message, detail } = RefusalSchema.parse(Array.isArray(json) ? json[0] : json)
-  const text = error.message ?? message ?? detail
-  const code = error.code ?? error.type
-  const said = (words: string | number, maxChars: number) =>
-    withoutKeys(String(words), headers).slice(0, maxChars)
-  return {
-    text: text && withoutQuotes(said(text, MAX_TEXT_CHARS), body),
-    code: code === undefined ? null : said(code, MAX_CODE_CHARS),
-  }
-}
-const MAX_TEXT_CHARS = 1000
-const MAX_CODE_CHARS = 80
-
-const Text = z.string().min(1).optional().catch(undefined)
-const Token = z
-  .union([z.string().min(1), z.number()])
-  .optional()
-  .catch(undefined)
-/** Some servers on the user's own computer send a mere text as an error. A single word would explain it to nobody. */
-const Sentence = z.string().regex(/\s/)
-const RefusalSchema = z
-  .object({
-    error: z
-      .object({ message: Text, code: Token, type: Token })
-      .or(Sentence.transform((message) => ({ message, code: undefined, type: undefined })))
-      .catch({}),
-    message: Text,
-    /** Where RFC 9457, the standard for the errors of web APIs, has the reason. */
-    detail: Text,
-  })
-  .catch({ error: {} })

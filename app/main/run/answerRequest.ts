@@ -32,7 +32,7 @@ export const createAnswerRequest = (dependencies: Dependencies) => {
     const isAskedAgain = !result.ok && (result.isStillAsked || revisePlan)
     // A plan that was declined has not run.
     if (isAskedAgain || declinePlan) return null
-    if (userText) return scheduledTaskId
+    if (userText || scheduledTaskId) return scheduledTaskId
     const { plan } = await openChat(chats, conversationId).read()
     return plan?.warehouse?.scheduledTaskId
   }
