@@ -48,6 +48,11 @@ const elsewhere = { issuer: honest, token_endpoint: `${honest}/token` }
 
 test.each<{ why: string; published: Published; expected: object | null }>([
   { why: 'a server that needs nobody', published: { status: 200, service }, expected: null },
+  {
+    why: 'a server that shows its tools to everybody, and says where to sign in for their use',
+    published: { status: 200, service, resource: { ...resource, authorization_servers: ['HERE'] } },
+    expected: { ...found, resource: 'HERE/mcp/', scope: 'read write' },
+  },
   { why: 'a server that takes a key', published: {}, expected: null },
   { why: 'a server without details of its own', published: { service }, expected: found },
   {

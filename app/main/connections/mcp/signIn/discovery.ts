@@ -36,12 +36,13 @@ export const discover = (url: string, client: HttpClient = {}) =>
 
 const findSignIn = async (url: string): Promise<SignInServer | null> => {
   const refusal = await askAsNobody(url)
-  if (refusal?.status !== 401) return null
-  const challenge = parseChallenge(refusal.challenge ?? null)
+  const challenge = parseChallenge(refusal?.challenge ?? null)
 
   const places = resourceUrls(url, challenge.resource_metadata)
   // Where it cannot be had, the server's own address is asked next.
   const about = await findPublished(places, ResourceSchema).catch(() => null)
+  // Some show their tools to everybody, and ask only whoever uses them to sign in.
+  if (refusal?.status !== 401 && !about?.authorization_servers.length) return null
   const { origin, href } = new URL(url)
   const issuer = about?.authorization_servers[0] || origin
   const service = await findServiceDetails(issuer).catch((error) => {
