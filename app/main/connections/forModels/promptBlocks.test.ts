@@ -84,12 +84,15 @@ test('the list for a run ends where it would get too long', () => {
   ])
 })
 
-test('a connection with hundreds of operations hides none of the others', () => {
-  const large = { ...notes, ops: Array(300).fill(notes.ops[0]) }
-  for (const textOf of [indexText, plannerText]) {
-    expect(textOf([large, todo])).toContain('create_task (changes things)')
-  }
-})
+test.each([indexText, plannerText])(
+  'a server with hundreds of tools hides no other connection: %#',
+  (textOf) => {
+    const ops = Array(300).fill({ id: 'tool', effect: 'read' })
+    const [, ofNotes, ofTodo] = textOf([{ ...notes, ops }, todo]).split('\n- ')
+    expect(ofNotes).toMatch(/^My connections\/Notes.*(\n {4}tool .*){10}/)
+    expect(ofTodo).toMatch(/^Home\/Todo.*\n {4}list_tasks .*\n {4}create_task /)
+  },
+)
 
 test('the planner gets 120 lines', () => {
   const lines = plannerText(Array(200).fill({ ...todo, ops: [] })).split('\n')

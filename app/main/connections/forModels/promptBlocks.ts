@@ -12,13 +12,13 @@ const MAX_PLANNER_LINES = 120
 /** What the planner is told of the connections that a chat may use. Without any it is told nothing. */
 export const plannerText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
-  const lines = linesFor(connections, {
+  const lines = linesInTurn(connections, {
     headOf: ({ key, description }) => `- ${key}: ${shortText(description, 200)}`,
     summaryMax: 100,
   })
   return [
     'Connections the agent can call instead of working the screen (web APIs and MCP servers):',
-    ...firstOf(lines, MAX_PLANNER_LINES),
+    ...byConnection(firstOf(lines, MAX_PLANNER_LINES)),
     'When one of these operations does a whole step directly, set that step\'s "via" to {"connector": "<the connection\'s exact name>", "operation": "<the operation>"}; leave it out otherwise. The screen stays the way to do everything else.',
   ].join('\n')
 }
@@ -26,7 +26,7 @@ export const plannerText = (connections: ListedConnection[]) => {
 /** What the model of a run is told of the connections that it may call. */
 export const indexText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
-  const lines = linesFor(connections, {
+  const lines = linesInTurn(connections, {
     headOf: (connection) =>
       `- ${connection.key} (${sourceOf(connection)}): ${shortText(connection.description, 300)}`,
     summaryMax: SUMMARY_MAX,
@@ -65,21 +65,32 @@ export const schemasText = (
   ].join('\n')
 }
 
-/** Makes one line after the other, since of thousands only the first have room. */
-function* linesFor(
+type Line = { text: string; connection: number }
+
+/**
+ * The connections, then an operation of each in turn. Of thousands of lines only the first have room, and one server
+ * with hundreds of tools would hide all other connections.
+ */
+function* linesInTurn(
   connections: ListedConnection[],
   { headOf, summaryMax }: { headOf: (one: ListedConnection) => string; summaryMax: number },
-) {
-  // Behind one with hundreds of operations, there would be no room for the others.
-  const isLarge = ({ ops }: ListedConnection) => Number(ops.length >= 100)
-  for (const connection of connections.toSorted((a, b) => isLarge(a) - isLarge(b))) {
-    yield headOf(connection)
-    for (const operation of connection.ops) yield operationLine(operation, summaryMax)
+): Iterable<Line> {
+  for (const [connection, one] of connections.entries()) yield { text: headOf(one), connection }
+  const turns = Math.max(...connections.map(({ ops }) => ops.length))
+  for (let turn = 0; turn < turns; turn++) {
+    for (const [connection, { ops }] of connections.entries()) {
+      const operation = ops[turn]
+      if (operation) yield { text: operationLine(operation, summaryMax), connection }
+    }
   }
 }
 
-const firstOf = (lines: Iterable<string>, count: number) => {
-  const first: string[] = []
+/** Puts the operations below their connections. */
+const byConnection = (lines: Line[]) =>
+  lines.toSorted((one, other) => one.connection - other.connection).map(({ text }) => text)
+
+const firstOf = (lines: Iterable<Line>, count: number) => {
+  const first: Line[] = []
   for (const line of lines) {
     if (first.length === count) break
     first.push(line)
@@ -98,13 +109,13 @@ const sourceOf = ({ kind, access }: ListedConnection) => {
   return isOfOthers(access) ? `${name}, from a ${access} project - that account's definition` : name
 }
 
-const withinLimit = (head: string, lines: Iterable<string>) => {
-  const kept = [head]
+const withinLimit = (head: string, lines: Iterable<Line>) => {
+  const kept: Line[] = []
   let chars = head.length
   for (const line of lines) {
-    chars += line.length + 1
-    if (chars > MAX_INDEX_CHARS) return [...kept, '    …(more not listed)']
+    chars += line.text.length + 1
+    if (chars > MAX_INDEX_CHARS) return [head, ...byConnection(kept), '    …(more not listed)']
     kept.push(line)
   }
-  return kept
+  return [head, ...byConnection(kept)]
 }
