@@ -6,6 +6,7 @@ import { maskAnswer } from '../../../platform/keysInTexts'
 import { mayBeDone } from '../../../platform/webRequest'
 import { type Debug, summarizeError } from '../../../state/debugLog'
 import { opBaseUrl } from '../../connection/address'
+import { needsKey } from '../../connection/auth'
 import type { Connection } from '../../connection/connection'
 import type { ToolOperation } from '../../connection/operations/toolOperations'
 import { answerText, notCompleted } from '../../forModels/answerText'
@@ -107,8 +108,11 @@ const reasonFor = (ownWords: string, said: string, keys: string[]) => {
 const failed = ({ label, conn }: ToolCall, thrown: unknown, session: McpClient): Outcome => {
   const { kind, signedOut, said, ownWords = summarizeError(thrown).message } = asRecord(thrown)
   const keys = session.sentKeys()
+  // Some servers show their tools to everybody, and refuse only their calls.
+  const isKeyWanted = kind === 'auth' && !needsKey(conn)
+  const words = isKeyWanted ? 'the server wants a key or a sign-in' : String(ownWords)
   // Not what the server said, which may quote the arguments.
-  const why = maskAnswer(String(ownWords), keys)
+  const why = maskAnswer(words, keys)
   const error = why.slice(0, 120)
   const doubt = isInDoubt(thrown) && { isInDoubt: true as const }
   if (kind === 'stopped') {
