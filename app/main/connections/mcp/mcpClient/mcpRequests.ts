@@ -118,11 +118,13 @@ const asSent = ({ method }: Message, error: McpError) =>
 const REDIRECTS = [301, 302, 303, 307, 308]
 /** Many servers live at an address that ends with a slash, and redirect requests that leave it out. */
 const redirected = (url: string, { headers }: Response) => {
-  const place = headers.get('location') ?? ''
-  const next = parseAddress(place, url)
-  const isSameHost = next?.hostname === new URL(url).hostname
+  const from = new URL(url)
+  const next = parseAddress(headers.get('location') ?? '', url)
+  const isSameHost = next?.hostname === from.hostname
+  // Behind a gateway, many servers do not know that they are called with encryption.
+  const origin = from.protocol === 'https:' ? from.origin : next?.origin
   return Object.assign(new Error('unexpected redirect'), {
-    movedTo: isSameHost ? next.origin + next.pathname : undefined,
+    movedTo: isSameHost ? `${origin}${next.pathname}` : undefined,
   })
 }
 

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest'
 import { startOpenServer } from '../../../../testing/mcp/startOpenServer'
 import { createToolLists } from './toolLists'
 
-const { fetchMcpTools } = createToolLists({ appVersion: '1' })
+const { fetchMcpTools, listMcpTools } = createToolLists({ appVersion: '1' })
 const METADATA = '/.well-known/oauth-authorization-server'
 const refused = { ok: false, error: 'the server refused the key (HTTP 401)', kind: 'auth' }
 
@@ -71,4 +71,11 @@ test.each([
     kind: 'transport',
     error: error.replace('HERE', new URL(url).origin),
   })
+})
+
+test('nobody is sent from an encrypted address to one that is not', async () => {
+  const headers = { location: 'http://notes.example/mcp/' }
+  const fetchImpl = async () => new Response(null, { status: 307, headers })
+  const { error } = Object(await listMcpTools({ url: 'https://notes.example/mcp', fetchImpl }))
+  expect(error).toMatch(/\. Try https:\/\/notes\.example\/mcp\/$/)
 })
