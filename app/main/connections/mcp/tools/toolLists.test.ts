@@ -35,9 +35,10 @@ test('a typed key that the server refuses leads to no sign-in', async () => {
 })
 
 test.each([
-  { path: '/v1/sse', advice: '. Try HERE/v1/mcp' },
+  { path: '/sse', advice: '. Try HERE/mcp' },
+  { path: '/v1/sse', advice: '. It may know only an older version of MCP' },
   { path: '/sse/v1', advice: '' },
-])('the card hears of a newer address than $path', async ({ path, advice }) => {
+])('the card hears of a newer address than $path, if there is one', async ({ path, advice }) => {
   const { url, instead } = await startOpenServer()
   const { origin } = new URL(url)
   instead.set(path, (_, response) => response.writeHead(404).end())

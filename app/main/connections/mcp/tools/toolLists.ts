@@ -20,6 +20,20 @@ const newerAddress = (address: string) => {
 
 /** Asks MCP servers for their tools. Whatever goes wrong is an answer. */
 export const createToolLists = ({ appVersion }: { appVersion: string }) => {
+  /** What the user can do about an address that refuses everything. */
+  const adviceFor = async (address: string) => {
+    const url = newerAddress(address)
+    if (!url) return ''
+    // It is not the address for which the user has given a key.
+    const client = createMcpClient({ url, clientVersion: appVersion })
+    const isThere = await client.initialize().then(
+      () => true,
+      ({ kind }: McpError) => kind === 'auth',
+    )
+    client.close()
+    return isThere ? `Try ${url}` : 'It may know only an older version of MCP'
+  }
+
   const listMcpTools = async ({ previous, ...server }: McpServer & Earlier): Promise<ToolList> => {
     const client = createMcpClient({ ...server, clientVersion: appVersion })
     /** A server may repeat what it was sent, and all of its answer is saved, and shared with others. */
@@ -33,8 +47,8 @@ export const createToolLists = ({ appVersion }: { appVersion: string }) => {
       }
     } catch (error) {
       const { message, kind = null, movedTo } = error as McpError
-      const better = movedTo ?? (kind === 'http' ? newerAddress(server.url) : null)
-      return { ok: false, error: masked(better ? `${message}. Try ${better}` : message), kind }
+      const advice = kind === 'http' ? await adviceFor(server.url) : movedTo && `Try ${movedTo}`
+      return { ok: false, error: masked(advice ? `${message}. ${advice}` : message), kind }
     } finally {
       client.close()
     }
