@@ -26,6 +26,7 @@ test.each<{ error: Error; asked: Partial<AskedWith>; advice: RegExp | null }>([
   { error: noAnswer('DEPTH_ZERO_SELF_SIGNED_CERT'), asked: own, advice: /certificate/ },
   { error: refusal(429), asked: usual, advice: /^Try again later/ },
   { error: refusal(429, 'billing_not_active'), asked: usual, advice: /^Add credits/ },
+  { error: refusal(503), asked: usual, advice: /^Try again in a moment/ },
   { error: refusal(302), asked: own, advice: /^Check the address in Settings/ },
   { error: refusal(404), asked: own, advice: /^Check the address in Settings and the model below/ },
   { error: refusal(404), asked: usual, advice: /^Choose another model/ },

@@ -34,7 +34,8 @@ export const adviceFor = (error: unknown, settings: AskedWith) => {
   const { status } = error
   if (isPaymentDue(error)) return ADD_CREDITS
   // The service says itself for how long it takes no more requests, which may be until tomorrow.
-  if (isRetryableStatus(status)) return 'Try again later.'
+  if (status === 429) return 'Try again later.'
+  if (isRetryableStatus(status)) return 'Try again in a moment.'
   if (isHosted) return null
   if (isModelMissing(error)) return isOwnAddress ? CHECK_ADDRESS_AND_MODEL : CHOOSE_MODEL
   if (status >= 300 && status <= 399) return isOwnAddress ? CHECK_ADDRESS : null
