@@ -234,6 +234,14 @@ test('the loop without computer use is stopped by what the user does', () => {
   expect([turn.state(), runStop.isRunStopped()]).toEqual(['stopped', true])
 })
 
+test('the loop without computer use leaves the window to a user who writes on after they have begun it', () => {
+  const { runState, turn, writing } = start({ useComputerUse: false })
+  runState.setRunActive(true)
+  writing.note('page', true)
+  runState.letWrite()
+  expect([turn.state(), runState.isUserAtWork()]).toEqual(['stopped', true])
+})
+
 test.each([
   { what: 'is in the middle of a text', note: [true], turns: ['human', null] },
   { what: 'has just sent one', note: [true, false], turns: ['human', 5000] },
