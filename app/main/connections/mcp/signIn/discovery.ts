@@ -36,13 +36,12 @@ export const discover = (url: string, client: HttpClient = {}) =>
 
 const findSignIn = async (url: string): Promise<SignInServer | null> => {
   const refusal = await askAsNobody(url)
-  const challenge = parseChallenge(refusal?.challenge ?? null)
+  if (refusal?.status !== 401) return null
+  const challenge = parseChallenge(refusal.challenge ?? null)
 
   const places = resourceUrls(url, challenge.resource_metadata)
   // Where it cannot be had, the server's own address is asked next.
   const about = await findPublished(places, ResourceSchema).catch(() => null)
-  // Some show their tools to everybody, and ask only whoever uses them to sign in.
-  if (refusal?.status !== 401 && !about?.authorization_servers.length) return null
   const { origin, href } = new URL(url)
   const issuer = about?.authorization_servers[0] || origin
   const service = await findServiceDetails(issuer).catch((error) => {
@@ -87,13 +86,17 @@ const renewableScope = (scope: string, { scopes_supported }: { scopes_supported:
 const RENEWAL = 'offline_access'
 export const asksForRenewal = (scope: string) => scope.split(' ').includes(RENEWAL)
 
-/** A server that wants a sign-in refuses to begin a session, or to list its tools in one, and says where. */
+/** A server that wants a sign-in refuses to begin a session, to list its tools, or only their calls, and says where. */
 const askAsNobody = async (url: string) => {
   const client = createMcpClient({ url, timeoutMs: REQUEST_TIMEOUT_MS })
-  const refusal = await client.listTools().then(
-    () => null,
-    (error: McpError) => error,
-  )
+  const refusal = await client
+    .listTools()
+    // No tool has an empty name, so that none is used.
+    .then(() => client.callTool(''))
+    .then(
+      () => null,
+      (error: McpError) => error,
+    )
   client.close()
   if (refusal?.kind === 'transport') throw signInError(refusal.message)
   return refusal
