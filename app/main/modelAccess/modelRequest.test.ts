@@ -227,6 +227,13 @@ test.each([
   expect(debug.mock.lastCall?.[1]).toMatchObject({ error: row.shown })
 })
 
+test('a refusal of which the chat already tells is told again', async () => {
+  const refusal = (minutes: number) => `No requests left today. Try again in ${minutes} minutes.`
+  const { service, post } = await start([{ status: 400, error: refusal(7) }])
+  const body = { content: `Assistant: I have paused.\n\nAnthropic error (400): ${refusal(12)}` }
+  await expect(service.postModelRequest({ ...post, body })).rejects.toThrow(refusal(7))
+})
+
 test.each([
   { why: 'is back after half a minute', answers: [...Array(12).fill(unavailable), 'Hello'] },
   { why: 'stays away for a minute', answers: [unavailable], error: 'busy' },

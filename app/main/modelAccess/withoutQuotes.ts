@@ -10,6 +10,8 @@ export const withoutQuotes = (refusal: string, request: object) => {
   // The name of a model or a parameter has no blanks, and tells what is wrong.
   const isQuote = (part: string) =>
     part.length === QUOTED_CHARS && /[^!-~]/.test(part) && sent.includes(part)
+  // A service quotes behind words of its own. If those were sent as well, the chat tells of an earlier refusal.
+  if (isQuote(refusal.slice(0, QUOTED_CHARS))) return refusal
 
   let shown = ''
   let quoteEnd = 0
