@@ -121,8 +121,8 @@ const redirected = (url: string, { headers }: Response) => {
   const from = new URL(url)
   const next = parseAddress(headers.get('location') ?? '', url)
   const isSameHost = next?.hostname === from.hostname
-  // Behind a gateway, many servers do not know that they are called with encryption.
-  const origin = from.protocol === 'https:' ? from.origin : next?.origin
+  // Behind a gateway, many servers do not know that they are called with encryption, or at which port.
+  const { origin } = next?.protocol === 'https:' ? next : from
   return Object.assign(new Error('unexpected redirect'), {
     movedTo: isSameHost ? `${origin}${next.pathname}` : undefined,
   })

@@ -74,9 +74,12 @@ test.each([
   })
 })
 
-test('nobody is sent from an encrypted address to one that is not', async () => {
-  const headers = { location: 'http://notes.example/mcp/' }
-  const fetchImpl = async () => new Response(null, { status: 307, headers })
-  const { error } = Object(await listMcpTools({ url: 'https://notes.example/mcp', fetchImpl }))
-  expect(error).toMatch(/\. Try https:\/\/notes\.example\/mcp\/$/)
+test.each([
+  ['https://a.example/mcp', 'http://a.example/mcp/', 'https://a.example/mcp/'],
+  ['https://a.example/mcp', 'https://a.example:8443/mcp', 'https://a.example:8443/mcp'],
+  ['http://localhost:3000/mcp', 'http://localhost/mcp/', 'http://localhost:3000/mcp/'],
+])('where %s redirects to %s, the card names %s', async (url, location, better) => {
+  const fetchImpl = async () => new Response(null, { status: 307, headers: { location } })
+  const { error } = Object(await listMcpTools({ url, fetchImpl }))
+  expect(error).toBe(`could not reach the server (unexpected redirect). Try ${better}`)
 })
