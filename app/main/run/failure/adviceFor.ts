@@ -50,7 +50,7 @@ const TOO_SLOW =
   'The model did not answer within two minutes. If your connection works, choose a quicker model.'
 const CHECK_ADDRESS = 'Check the address in Settings, then try again.'
 const CHECK_ADDRESS_AND_MODEL =
-  'Check the address in Settings and the model below the message field, then try again. A server that only answers messages cannot carry out plans.'
+  'Check the address in Settings and the model below the message field, then try again. If only plans fail, the server cannot carry them out.'
 const CHOOSE_MODEL = 'Choose another model, then try again.'
 
 /** An address that the user has typed may be that of a site, or lack its "/v1". */
