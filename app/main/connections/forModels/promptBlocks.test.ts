@@ -94,9 +94,10 @@ test.each([indexText, plannerText])(
   },
 )
 
-test('the planner gets 120 lines', () => {
-  const lines = plannerText(Array(200).fill({ ...todo, ops: [] })).split('\n')
+test('the planner gets 120 lines, with the operations of each connection that is listed', () => {
+  const lines = plannerText(Array(200).fill(todo)).split('\n')
   expect(lines).toHaveLength(122)
+  expect(lines.filter((line) => line.includes('create_task'))).toHaveLength(40)
   expect(lines.at(-1)).toContain('"via"')
 })
 

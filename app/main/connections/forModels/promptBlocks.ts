@@ -12,7 +12,7 @@ const MAX_PLANNER_LINES = 120
 /** What the planner is told of the connections that a chat may use. Without any it is told nothing. */
 export const plannerText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
-  const lines = linesInTurn(connections, {
+  const lines = linesFor(connections, {
     headOf: ({ key, description }) => `- ${key}: ${shortText(description, 200)}`,
     summaryMax: 100,
   })
@@ -26,7 +26,7 @@ export const plannerText = (connections: ListedConnection[]) => {
 /** What the model of a run is told of the connections that it may call. */
 export const indexText = (connections: ListedConnection[]) => {
   if (connections.length === 0) return ''
-  const lines = linesInTurn(connections, {
+  const lines = linesFor(connections, {
     headOf: (connection) =>
       `- ${connection.key} (${sourceOf(connection)}): ${shortText(connection.description, 300)}`,
     summaryMax: SUMMARY_MAX,
@@ -67,20 +67,26 @@ export const schemasText = (
 
 type Line = { text: string; connection: number }
 
+/** So many operations of a connection are listed before the others have theirs. */
+const FIRST_OPERATIONS = 10
+
 /**
- * The connections, then an operation of each in turn. Of thousands of lines only the first have room, and one server
- * with hundreds of tools would hide all other connections.
+ * The connections with their operations. Of thousands of lines only the first have room, and a server with hundreds of
+ * tools would hide all connections behind it.
  */
-function* linesInTurn(
+function* linesFor(
   connections: ListedConnection[],
   { headOf, summaryMax }: { headOf: (one: ListedConnection) => string; summaryMax: number },
 ): Iterable<Line> {
-  for (const [connection, one] of connections.entries()) yield { text: headOf(one), connection }
-  const turns = Math.max(...connections.map(({ ops }) => ops.length))
-  for (let turn = 0; turn < turns; turn++) {
-    for (const [connection, { ops }] of connections.entries()) {
-      const operation = ops[turn]
-      if (operation) yield { text: operationLine(operation, summaryMax), connection }
+  for (const [connection, one] of connections.entries()) {
+    yield { text: headOf(one), connection }
+    for (const operation of one.ops.slice(0, FIRST_OPERATIONS)) {
+      yield { text: operationLine(operation, summaryMax), connection }
+    }
+  }
+  for (const [connection, { ops }] of connections.entries()) {
+    for (const operation of ops.slice(FIRST_OPERATIONS)) {
+      yield { text: operationLine(operation, summaryMax), connection }
     }
   }
 }
