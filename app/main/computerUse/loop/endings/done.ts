@@ -22,7 +22,7 @@ export const endAtGoal = async (
   drive: Drive,
   { closingMessage, recordable, verifiedEvidence }: Claim,
 ): Promise<SegmentEnd> => {
-  const { chat, plan, asking, progress, finalWords, saveNow, debug } = drive
+  const { chat, plan, asking, progress, saveNow, debug } = drive
   plan.status = 'done'
   markAllStepsDone(plan)
   plan.cua = { status: 'done', responseId: responseIdOf(plan) }
@@ -33,7 +33,7 @@ export const endAtGoal = async (
   await chat.note('Plan complete.')
   asking.end()
   await giveDesktopBack(drive)
-  const summary = finalWords.read() || stepRundown(plan)
+  const summary = closingMessage || stepRundown(plan)
   await chat.remember(runEntry(plan, { outcome: 'done', summary }))
 
   const recap = async (): Promise<Recap> => {

@@ -65,8 +65,8 @@ test.each([
   {
     why: 'steps that were marked when asked',
     steps: 2,
-    answers: [markStep(1), 'Done.', markStep(2), 'Done.'],
-    end: { kind: 'done', recordable: true },
+    answers: [markStep(1), 'I have sent it.', markStep(2), 'It is sent.'],
+    end: { kind: 'done', recordable: true, summary: 'It is sent.' },
     statuses: 'done done',
     requests: 4,
   },
