@@ -50,16 +50,27 @@ const ENDS: { what: string; answers: ModelAnswer[]; read: string[] }[] = [
     read: [FAILED, STOPPED],
   },
 ]
-/** Over the other interface, the user reads the answer as soon as it is there. */
-const AGAIN = {
-  provider: 'anthropic',
-  what: 'beside the last mark, and again with thanks',
-  answers: [beside(ANSWER, 2), `${ANSWER} ${THANKS}`],
-  read: [`${ANSWER} ${THANKS}`],
-}
+/** Over the other interface, the user reads each text as soon as it is there. */
+const ONLY_ANTHROPIC = [
+  {
+    what: 'beside the last mark, and again with thanks',
+    answers: [beside(ANSWER, 2), `${ANSWER} ${THANKS}`],
+    read: [`${ANSWER} ${THANKS}`],
+  },
+  {
+    what: 'after a word to itself',
+    answers: [beside('I see the total, so I mark the last step.', 2), 'It is CHF 42.50.'],
+    read: ['It is CHF 42.50.'],
+  },
+  {
+    what: 'after a word to itself, in fewer letters, as Chinese has,',
+    answers: [beside('计算器显示42，现在标记最后一步。', 2), '计算器已经打开，现在显示的是42。'],
+    read: ['计算器已经打开，现在显示的是42。'],
+  },
+].map((end) => ({ provider: 'anthropic', ...end }))
 test.each([
   ...['openai', 'anthropic'].flatMap((provider) => ENDS.map((end) => ({ provider, ...end }))),
-  AGAIN,
+  ...ONLY_ANTHROPIC,
 ])(
   '$provider: the user reads the answer that a model gives $what',
   async ({ provider, answers, read }) => {

@@ -4,11 +4,27 @@ import type { NormalizedResponse } from '../../modelAccess/interfaces/responsesR
 /** Calls that only note or tell something. Whatever else a model calls, it is still at work. */
 const NOTING = ['markStepDone', 'tellUser', 'rememberFact']
 
+/** As many letters as "All steps are complete." has, which tells no answer. */
+const MERE_END_LETTERS = 25
+/** A Chinese letter says as much as three Latin ones. */
+const lettersIn = (text: string) => text.replace(/\p{sc=Han}/gu, 'abc').length
+
+/** Whether a closing message seems to leave out an answer before it, and not only what a model says to itself. */
+const leavesOut = (message: string, before: string) => {
+  if (message.includes(before)) return false
+  const figures = before.match(FIGURE) ?? []
+  if (figures.some((figure) => !message.includes(figure))) return true
+  const isTerse = lettersIn(message) <= Math.max(MERE_END_LETTERS, lettersIn(before) / 2)
+  return isTerse && !message.match(FIGURE)
+}
+/** An amount or a time that was asked for, while the numbers of steps are shorter. */
+const FIGURE = /\d{2,}/g
+
 export type FinalWords = ReturnType<typeof createFinalWords>
 
 /**
- * What the model has said since it last did something. The run is judged by all of it, and by its end the user has read
- * all of it: many models give their answer beside the last mark, and then say nothing, or no more than "Done."
+ * What the model has said since it last did something. The run is judged by all of it. Many models give their answer
+ * beside the last mark, and then say nothing, or no more than "Done."
  */
 export const createFinalWords = () => {
   let said: string[] = []
@@ -30,7 +46,7 @@ export const createFinalWords = () => {
         hear(besideCalls, { isRead: false })
         hear(message, { isRead: true })
       }
-      const leftOut = done ? unread.splice(0).filter((text) => !message.includes(text)) : []
+      const leftOut = done ? unread.splice(0).filter((text) => leavesOut(message, text)) : []
       return [...leftOut, message].filter(Boolean)
     },
     read: () => joinGiven([...new Set(said)]),
