@@ -13,12 +13,13 @@ export const createPageDriver = async () => {
     const browser = await chromium
       .connectOverCDP(`http://127.0.0.1:${port}`, { noDefaults: true })
       .catch(() => undefined)
-    const pages = browser?.contexts().flatMap((context) => context.pages()) ?? []
+    const contexts = browser?.contexts() ?? []
+    // With nobody listening, the driver itself would answer whether a window may close, that of another page, too.
+    for (const context of contexts) context.on('dialog', () => {})
+    const pages = contexts.flatMap((context) => context.pages())
     const page = pages.find((page) => page.url().includes(`/${file}`))
     if (!page) await browser?.close()
     page?.setDefaultTimeout(PATIENCE_MS)
-    // With nobody listening, the driver itself would answer whether the window may close.
-    page?.on('dialog', () => {})
     return page
   }
   return {
