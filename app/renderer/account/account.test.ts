@@ -2,6 +2,7 @@ import { afterAll, expect, test } from 'vitest'
 import { IPC } from '../../shared/ipc'
 import { examplePlan } from '../../testing/examplePlan'
 import { findBarriers } from '../../testing/page/findBarriers'
+import { hasKeyboard } from '../../testing/page/hasKeyboard'
 import { reachWithTab } from '../../testing/page/reachWithTab'
 import { startMainPage } from '../../testing/page/startMainPage'
 import { takesPresses } from '../../testing/page/takesPresses'
@@ -229,8 +230,13 @@ test('out of credits, whoever is writing finishes, and Escape leaves the card th
   answer({ ok: true, kind: 'needsApproval', actions: [], stoppedByUser: true, outOfCredits: true })
   // The user thinks for a while.
   await page.waitForTimeout(2 * WRITING_MS)
+  // A screen reader says what has come only if that gets the keyboard before its button does.
+  const hasKeyboardItself = page
+    .locator('#creditsPopup')
+    .evaluate((popup) => new Promise<void>((has) => popup.addEventListener('focus', () => has())))
   await type('day')
-  await dialog("You're out of credits").waitFor()
+  await hasKeyboardItself
+  await hasKeyboard(dialog("You're out of credits").getByRole('button', { name: 'Add credits' }))
   expect(await page.getByRole('textbox', { name: 'Message' }).inputValue()).toBe('Not today')
   expect(await findBarriers(page)).toEqual([])
   await type('Escape')
