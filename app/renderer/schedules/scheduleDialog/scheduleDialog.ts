@@ -5,6 +5,7 @@ import type { ScheduleRow } from '../../../shared/records/schedule'
 import { announce } from '../../announce'
 import { findElements, onClosed, showText } from '../../elements'
 import { giveKeyboard } from '../../keyboard/guardPresses'
+import { haveReadOut } from '../../keyboard/haveReadOut'
 import type { WritingWatch } from '../../keyboard/watchWriting'
 import { isFree } from '../../keyboard/whoHasIt'
 import type { PageState } from '../../pageState'
@@ -85,6 +86,7 @@ export const createScheduleDialog = ({
       scheduleDialog.showModal()
       // Where a saved task is chosen, this field is hidden and takes no keyboard.
       found.scheduleCustomName.focus()
+      haveReadOut(scheduleDialog)
     } finally {
       isOpening = false
     }
