@@ -72,8 +72,10 @@ test('a chat goes only once the user has said so, and the next one opens', async
   await card.getByText('Delete "Letters"?').waitFor()
   await button('Delete chat: Pictures of us').click()
   await card.getByText('Delete "Pictures of us"?').waitFor()
+  const isReadOut = page.locator('#news').getByText('Chat deleted').waitFor()
   await card.getByRole('button', { name: 'Delete chat' }).click()
   await expect.poll(titles).toEqual(['Newer', 'Invoices', 'Letters'])
+  await isReadOut
   await expect.poll(() => title.textContent()).toBe('Newer')
 })
 
