@@ -57,7 +57,12 @@ test('a project and its task are made on the site, and run, without a mouse', as
   )
   await closeWindow()
 
+  // A screen reader says what has opened only if its heading gets the keyboard before the button does.
+  const hasKeyboardFirst = page
+    .locator('#projectPageTitle')
+    .evaluate((title) => new Promise<void>((has) => title.addEventListener('focus', () => has())))
   await pressButton(/^Garden/)
+  await hasKeyboardFirst
   await hasKeyboard(button('← All projects'))
   await heading('Garden').waitFor()
   await press('Return')
