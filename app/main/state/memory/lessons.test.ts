@@ -44,6 +44,18 @@ test('a run is told the three lessons that fit its goal best, of equal ones the 
   expect(await lessons.lessonsText('', 'Play some music')).toBe('')
 })
 
+test.each([
+  ['Отправь счёт клиенту', 'счет, почта'],
+  ['把六月的发票发送给王先生', '发票、邮件'],
+  ['6월 송장을 보내 줘', '송장 메일'],
+  ['Envoie le reçu à Zoé', 'recu'],
+])('a lesson is found for the goal "%s", too', async (goal, goalSignature) => {
+  const lessons = createLessonsController({ userDataPath: await temporaryFolder() })
+  await lessons.add('', { ...first, app: '', goalSignature })
+  expect(await lessons.matches('', goal)).toHaveLength(1)
+  expect(await lessons.matches('', 'Включи музыку, 播放音乐, 음악 틀어 줘')).toEqual([])
+})
+
 test('the oldest lessons go, and half a lesson is none', async () => {
   const lessons = createLessonsController({ userDataPath: await temporaryFolder() })
   const drafts = Array.from({ length: MAX_LESSONS + 4 }, (_, index) => ({
