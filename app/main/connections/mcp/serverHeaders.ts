@@ -25,6 +25,8 @@ export const createServerHeaders = ({ signIns, keys, debug }: Dependencies) => {
     const saved = await readSignIn(owner, server)
     if (!saved || isStillGood(saved.record, refused)) return
     const { ref, host, name } = server
+    // A full disk has to refuse this before the service hears of the refresh token, which it takes only once.
+    await saved.replaceWith(saved.record)
     const renewed = await refresh(saved.record).catch((error: SignInError) => {
       if (error.signedOut) return null
       const said = error.message
