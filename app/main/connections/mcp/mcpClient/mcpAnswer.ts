@@ -68,29 +68,19 @@ const saidIn = (refusal: string) => {
  * that have restarted answer 400 and say so. Others refuse with the same codes what a tool was asked for, and that must
  * not be sent again.
  */
-const isSessionGone = ({ res, refusal }: Reply, id: number) => {
+export const isSessionGone = ({ res, refusal }: Reply, id: number) => {
   const isAnswer = asRecord(parseAnswer(refusal)).id === id
   return (res.status === 404 && !isAnswer) || UNKNOWN_SESSION.test(saidIn(refusal))
 }
 
-export type Question = {
-  id: number
-  hasSession: boolean
-  /** The session has just taken the place of a forgotten one. Whatever is refused in it has another reason. */
-  isRenewed?: boolean
-  isSignedIn: boolean
-}
+type Question = { id: number; isSignedIn: boolean }
 
 /** The result in a reply. Fails when it has none, and says why. */
 export const resultOf = (
-  reply: Reply,
-  { id, hasSession, isRenewed, isSignedIn }: Question,
+  { res, answer, credentials }: Reply,
+  { id, isSignedIn }: Question,
 ): unknown => {
-  const { res, answer, credentials } = reply
   const { status } = res
-  if (hasSession && !isRenewed && isSessionGone(reply, id)) {
-    throw mcpError('session expired', { kind: 'session_expired', status })
-  }
   if (status === 401 || status === 403) {
     const refused = isSignedIn ? 'sign-in' : 'key'
     const challenge = res.headers.get('www-authenticate')

@@ -63,17 +63,18 @@ export const createMcpClient = ({
     session && session !== expired ? session : open(signal)
 
   const ask = async (message: Message, signal?: AbortSignal) => {
-    const askIn = async (circumstances: { session: Session; isRenewed?: boolean }) =>
-      (await server.request(message, { ...circumstances, signal })).result
+    const askIn = async (session: Session) =>
+      (await server.request(message, { session, signal })).result
     const current = await getSession(signal)
     try {
-      return await askIn({ session: current })
+      return await askIn(current)
     } catch (error) {
-      const { kind, status } = error as McpError
+      const { isSessionGone, status } = error as McpError
       // Some servers tie a session to the token that has opened it, which may have been renewed since.
       if (status === 401) session = null
-      if (kind !== 'session_expired') throw error
-      return askIn({ session: await getSession(signal, current), isRenewed: true })
+      if (!isSessionGone) throw error
+      // Whatever is refused in the new session has another reason, which the error tells.
+      return askIn(await getSession(signal, current))
     }
   }
 

@@ -1,5 +1,5 @@
 type Details = {
-  kind?: 'stopped' | 'transport' | 'session_expired' | 'auth' | 'http' | 'rpc'
+  kind?: 'stopped' | 'transport' | 'auth' | 'http' | 'rpc'
   status?: number
   /** What the server wants instead, in its own words. */
   challenge?: string | null
@@ -9,6 +9,8 @@ type Details = {
   said?: string
   /** The call of a tool has gone out, and not only what comes before it. */
   isCallSent?: true
+  /** The server no longer knows the session, and has not looked at the request. */
+  isSessionGone?: boolean
   /** Another address of the same host, to which the server sends everybody. */
   movedTo?: string
   /** The sign-in has ended, and only the user can begin another. */

@@ -3,7 +3,7 @@ import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { keysInAddress } from '../../connection/keysInAddress'
-import { findAnswer, type Question, type Reply, readRefusal, resultOf } from './mcpAnswer'
+import { findAnswer, isSessionGone, type Reply, readRefusal, resultOf } from './mcpAnswer'
 import { type McpError, mcpError } from './mcpError'
 
 const CLOSE_TIMEOUT_MS = 5000
@@ -29,10 +29,7 @@ type Server = {
   timeoutMs: number
 }
 type Message = { id?: number; method: string; params?: object }
-type Circumstances = Pick<Question, 'isRenewed'> & {
-  session: Session | null
-  signal?: AbortSignal
-}
+type Circumstances = { session: Session | null; signal?: AbortSignal }
 
 /** Single messages to an MCP server, each with the user's credentials and the headers of its session. */
 export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
@@ -89,13 +86,12 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
     if (reply.res.status === 401 && isSignedIn) {
       reply = await post(message, circumstances, reply.credentials)
     }
-    const { session, isRenewed } = circumstances
-    const hasSession = Boolean(session?.id)
     try {
-      const result = resultOf(reply, { id: message.id, hasSession, isRenewed, isSignedIn })
+      const result = resultOf(reply, { id: message.id, isSignedIn })
       return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
     } catch (error) {
-      throw asSent(message, error as McpError)
+      const isGone = Boolean(circumstances.session?.id) && isSessionGone(reply, message.id)
+      throw asSent(message, Object.assign(error as McpError, { isSessionGone: isGone }))
     }
   }
 

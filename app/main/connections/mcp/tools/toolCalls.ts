@@ -80,7 +80,7 @@ const isInDoubt = (error: unknown) => {
   if (kind !== 'stopped' && !isCallSent) return false
   return kind === 'http' ? mayBeDone(Number(status)) : !REFUSALS.includes(String(kind))
 }
-const REFUSALS = ['auth', 'rpc', 'session_expired']
+const REFUSALS = ['auth', 'rpc']
 
 type Outcome = Omit<CallResult, 'label' | 'ms'> & {
   /** What went wrong, for the log. */
