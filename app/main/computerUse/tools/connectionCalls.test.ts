@@ -16,7 +16,6 @@ test.each<{
   answer: Omit<CallResult, 'label'>
   line: string
   isNoted: boolean
-  isInDoubt?: true
 }>([
   {
     why: 'an answer',
@@ -32,31 +31,15 @@ test.each<{
   },
   {
     why: 'a request that nobody answered, and that may have changed something',
-    answer: { ok: false, status: null, bytes: 0, ms: 7, output: 'Error: stopped.' },
+    answer: { ok: false, status: null, ms: 7, output: 'Error: stopped.', isInDoubt: true },
     line: 'API · Notes.add_note → failed (7 ms)',
     isNoted: true,
-    isInDoubt: true,
   },
   {
     why: 'a gateway that did not wait for the service',
-    answer: { ok: false, status: 504, bytes: 0, ms: 7, output: 'Error: HTTP 504' },
+    answer: { ok: false, status: 504, bytes: 0, ms: 7, output: 'HTTP 504', isInDoubt: true },
     line: 'API · Notes.add_note → 504 (7 ms)',
     isNoted: true,
-    isInDoubt: true,
-  },
-  {
-    why: 'a redirect that may have come after the deed',
-    answer: { ok: false, status: 302, bytes: 0, ms: 7, output: 'Error: another host' },
-    line: 'API · Notes.add_note → 302 (7 ms)',
-    isNoted: true,
-    isInDoubt: true,
-  },
-  {
-    why: 'a refusal behind such a redirect',
-    answer: { ok: false, status: 405, bytes: 0, ms: 7, output: 'Error: HTTP 405', isInDoubt: true },
-    line: 'API · Notes.add_note → 405 (7 ms)',
-    isNoted: true,
-    isInDoubt: true,
   },
   {
     why: 'arguments that were not sent',
@@ -65,7 +48,8 @@ test.each<{
     isNoted: false,
   },
 ])('the user and the report learn of $why', async (row) => {
-  const { answer, line, isNoted, isInDoubt } = row
+  const { answer, line, isNoted } = row
+  const { isInDoubt } = answer
   const { segment, getChat } = await openSegment({
     parts: {
       user: {

@@ -18,7 +18,7 @@ export type CallResult = {
   stopped?: boolean
   /** The user has to give a key or to sign in first. */
   needsKey?: true
-  /** The service may have done it, although nobody has said so. Of most calls to a web API, the status tells. */
+  /** The service may have done it, although nobody has said so. */
   isInDoubt?: true
   /** Why it failed, in a phrase for the user. Of a web API that has answered, the status tells. */
   reason?: string

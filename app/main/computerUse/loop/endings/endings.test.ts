@@ -209,7 +209,8 @@ test.each(['openai', 'anthropic'])(
 )
 
 test('nobody reads that nothing was changed by a call that may have gone through', async () => {
-  const call = async () => ({ ok: false, status: 504, ms: 7, label: '', output: 'HTTP 504' })
+  const answer = { ok: false, status: 504, ms: 7, label: '', output: 'HTTP 504' }
+  const call = async () => ({ ...answer, isInDoubt: true as const })
   const read: string[] = []
   const run = await startRun([{ calls: [callApi] }, 'I do not know.', 'I cannot find out.'], {
     settings: { autonomousMode: true },
