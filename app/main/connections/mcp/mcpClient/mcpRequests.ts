@@ -3,7 +3,8 @@ import { keysIn } from '../../../platform/keysInTexts'
 import { noAnswerCause } from '../../../platform/netError'
 import { jsonBody, send } from '../../../platform/webRequest'
 import { keysInAddress } from '../../connection/keysInAddress'
-import { findAnswer, isSessionGone, type Reply, readRefusal, resultOf } from './mcpAnswer'
+import { isSessionGone } from './isSessionGone'
+import { findAnswer, type Reply, resultOf } from './mcpAnswer'
 import { type McpError, mcpError } from './mcpError'
 
 const CLOSE_TIMEOUT_MS = 5000
@@ -68,7 +69,7 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
         res,
         credentials,
         answer: isWanted ? await findAnswer(res, chunks, id) : null,
-        refusal: await readRefusal(res, chunks),
+        isSessionGone: Boolean(session?.id) && (await isSessionGone(res, chunks, id)),
       }
     }
     return send(url, request, readReply).catch((error) => {
@@ -90,8 +91,8 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       const result = resultOf(reply, { id: message.id, isSignedIn })
       return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
     } catch (error) {
-      const isGone = Boolean(circumstances.session?.id) && isSessionGone(reply, message.id)
-      throw asSent(message, Object.assign(error as McpError, { isSessionGone: isGone }))
+      const { isSessionGone } = reply
+      throw asSent(message, Object.assign(error as McpError, { isSessionGone }))
     }
   }
 
