@@ -3,7 +3,7 @@ import type { ModelUsage } from '../../shared/records/modelUsage'
 export const BILLED_HEADER = 'x-velmo-cost-usd-micros'
 export const PROVIDER_HEADER = 'x-velmo-provider-cost-usd-micros'
 
-type Tokens = Pick<ModelUsage, 'input' | 'output' | 'cacheRead' | 'cacheWrite'>
+export type Tokens = Pick<ModelUsage, 'input' | 'output' | 'cacheRead' | 'cacheWrite'>
 /** US dollars for a million tokens of each kind. */
 type Rates = Tokens
 /** What a record lacks counts as no tokens, and as an unknown amount. */

@@ -107,32 +107,12 @@ export const unfinishedReply = (reply: unknown): UnfinishedReason | null => {
 /** The provider accepted the request, and then could not answer it. */
 export const isFailed = (reply: unknown) => ReplySchema.parse(reply).status === 'failed'
 
-/** The provider's input tokens include both those from its cache and those that went into it. */
-export const readTokens = (reply: unknown) => {
-  const { usage } = ReplySchema.parse(reply)
-  if (!usage) return null
-  const { cached_tokens: cacheRead, cache_write_tokens: cacheWrite } = usage.input_tokens_details
-  const input = Math.max(0, usage.input_tokens - cacheRead - cacheWrite)
-  return { input, output: usage.output_tokens, cacheRead, cacheWrite }
-}
-
-const Count = z.number().catch(0)
 /** What a reply holds in another form counts as left out. */
 const ReplySchema = z.object({
   id: z.string().nullish().catch(null),
   status: z.string().nullish().catch(null),
   incomplete_details: z.object({ reason: z.string() }).nullish().catch(null),
   output: listOf(z.looseObject({ type: z.string() })),
-  usage: z
-    .object({
-      input_tokens: Count,
-      input_tokens_details: z
-        .object({ cached_tokens: Count, cache_write_tokens: Count })
-        .catch({ cached_tokens: 0, cache_write_tokens: 0 }),
-      output_tokens: Count,
-    })
-    .nullish()
-    .catch(null),
 })
 /** The texts in an item's parts, from those that have this field. */
 const partsWith = (field: 'text' | 'refusal') =>
