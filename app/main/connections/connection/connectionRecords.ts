@@ -48,6 +48,24 @@ const ownPlace = ({ id, name }: Entry) => ({
   projectId: null,
 })
 
+/** What an API says of itself, in the names of the service and its cards. */
+export const apiEntry = (api: Omit<ApiSummary, 'api_id'>) => ({
+  name: api.api_name,
+  description: api.api_description,
+  base_url: textOf(api.api_base_url),
+  auth: api.api_auth,
+  auth_param: api.api_auth_param,
+  auth_help: api.api_auth_help,
+})
+export const mcpEntry = (server: Omit<McpSummary, 'mcp_server_id'>) => ({
+  name: server.mcp_server_name,
+  description: server.mcp_server_description,
+  url: textOf(server.mcp_server_url),
+  auth: server.mcp_server_auth,
+  auth_param: server.mcp_server_auth_param,
+  auth_help: server.mcp_server_auth_help,
+})
+
 /**
  * A connection of a project, before its operations are read from the service. Other accounts may have written it,
  * so nothing in it is sure to be of its type.
@@ -56,15 +74,8 @@ export const fromApiSummary = (
   api: ApiSummary,
   project: Place,
 ): ApiConnection<OperationSummary> => {
-  const entry = {
-    id: api.api_id,
-    name: api.api_name,
-    description: api.api_description,
-    auth: api.api_auth,
-    auth_param: api.api_auth_param,
-    auth_help: api.api_auth_help,
-  }
-  const baseUrl = textOf(api.api_base_url)
+  const entry = { id: api.api_id, ...apiEntry(api) }
+  const { base_url: baseUrl } = entry
   return {
     ...connectionBase(entry, baseUrl, { ...project, ref: `api:${entry.id}` }),
     kind: 'api',
@@ -80,15 +91,8 @@ export const fromMcpSummary = (
   server: McpSummary,
   project: Place,
 ): McpConnection<OperationSummary> => {
-  const entry = {
-    id: server.mcp_server_id,
-    name: server.mcp_server_name,
-    description: server.mcp_server_description,
-    auth: server.mcp_server_auth,
-    auth_param: server.mcp_server_auth_param,
-    auth_help: server.mcp_server_auth_help,
-  }
-  const url = textOf(server.mcp_server_url)
+  const entry = { id: server.mcp_server_id, ...mcpEntry(server) }
+  const { url } = entry
   return {
     ...connectionBase(entry, url, { ...project, ref: `mcp:${entry.id}` }),
     kind: 'mcp',

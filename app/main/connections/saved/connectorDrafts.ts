@@ -8,7 +8,7 @@ import {
   McpDraftSchema,
 } from '../../../shared/records/connectorDraft'
 import { newRecordId } from '../../state/recordId'
-import { personalApi } from '../connection/connectionRecords'
+import { apiEntry, mcpEntry, personalApi } from '../connection/connectionRecords'
 import { keysInAddress, lacksKey, shownAddress } from '../connection/keysInAddress'
 import { enabledToolOperations } from '../connection/operations/toolOperations'
 import type { SavedApi, SavedMcp } from './connectorsContent'
@@ -22,11 +22,8 @@ export const apiFromDraft = (draft: Partial<ApiDraft>) => {
   }
   const entry: SavedApi = {
     id: newRecordId('papi'),
-    ...named(api.api_name, api.api_description),
+    ...described(apiEntry(api)),
     base_url: baseUrl,
-    auth: api.api_auth,
-    auth_param: api.api_auth_param || null,
-    auth_help: api.api_auth_help || null,
     spec: withShownServers(api.api_spec),
     source_urls: api.api_source_urls,
     notes: api.api_source_notes || null,
@@ -44,11 +41,8 @@ export const mcpFromDraft = (draft: Partial<McpDraft>) => {
   if (!address || !isWhole(address)) throw new Error('mcp_server_url_invalid')
   const entry: SavedMcp = {
     id: newRecordId('pmcp'),
-    ...named(server.mcp_server_name, server.mcp_server_description),
+    ...described(mcpEntry(server)),
     url: new URL(server.mcp_server_url).href,
-    auth: server.mcp_server_auth,
-    auth_param: server.mcp_server_auth_param || null,
-    auth_help: server.mcp_server_auth_help || null,
     tools: server.mcp_server_tools.tools,
     protocol_version: server.mcp_server_protocol_version,
     at: Date.now(),
@@ -76,13 +70,14 @@ const withShownServers = (spec: unknown) => {
   return servers ? { ...asRecord(spec), servers: changeTexts(servers, shownAddress) } : spec
 }
 
-const named = (givenName: string, givenDescription: string) => {
-  const name = givenName.trim()
-  const description = givenDescription.trim()
+const described = (entry: ReturnType<typeof apiEntry | typeof mcpEntry>) => {
+  const name = entry.name.trim()
+  const description = entry.description?.trim()
   if (!name || !description) {
     throw new Error('connectors: a name and a description are required')
   }
-  return { name, description }
+  const { auth, auth_param, auth_help } = entry
+  return { name, description, auth, auth_param: auth_param || null, auth_help: auth_help || null }
 }
 
 /** All of a saved API, as the connection card shows it. */
