@@ -1,3 +1,4 @@
+import { isLook } from '../../modelAccess/interfaces/cuaAction'
 import type { ComputerCall, NormalizedResponse } from '../../modelAccess/interfaces/responsesReply'
 import { askForConnection } from './cards/connection'
 import { askForApproval } from './cards/safetyChecks'
@@ -72,12 +73,11 @@ const wouldActElsewhere = async (
   { focus, view }: Pick<Drive, 'focus' | 'view'>,
   { actions }: ComputerCall,
 ) => {
-  const first = actions.find(({ type }) => !LOOKS.includes(type))
+  const first = actions.find((action) => !isLook(action) && action.type !== 'zoom')
   if (!first) return false
   const isBroughtBack = focus.activeApp !== null && ['type', 'keypress'].includes(first.type)
   return !isBroughtBack && view.isOvertaken()
 }
-const LOOKS = ['wait', 'screenshot', 'zoom']
 const lookFirst = ({ focus }: Pick<Drive, 'focus'>, { callId }: ComputerCall): Next => {
   // The field that was clicked last may no longer have the keyboard.
   focus.lastActionWasClick = false

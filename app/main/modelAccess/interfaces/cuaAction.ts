@@ -34,3 +34,6 @@ export const CuaActionSchema = z
   .transform(onlyGiven)
 
 export type CuaAction = z.infer<typeof CuaActionSchema>
+
+/** Whether an action leaves the desktop alone, and only lets the model see it again. */
+export const isLook = ({ type }: CuaAction) => type === 'wait' || type === 'screenshot'

@@ -1,4 +1,4 @@
-import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
+import { type CuaAction, isLook } from '../../../modelAccess/interfaces/cuaAction'
 import type { Point } from '../../../platform/desktop'
 import { roundHalfUp } from '../../../screen/roundHalfUp'
 
@@ -7,7 +7,6 @@ export const WINDOW = 6
 /** Clicks on the same button are rarely on the same pixel. */
 export const COORD_BUCKET_PX = 50
 const COMPARED_CHARACTERS = 40
-const LOOKS = ['screenshot', 'wait']
 
 type Verdict = { trip: boolean; trips: number; pattern?: 'repeat' | 'alternation' }
 
@@ -44,13 +43,13 @@ const patternOf = (signatures: string[]) => {
 
 /** A text that is the same for batches that do the same, or null for one that only looks or waits. */
 export const actionSignature = (actions: CuaAction[] = [], targetApp: string | null = null) => {
-  const parts = actions.filter((action) => action && !LOOKS.includes(action.type)).map(partOf)
+  const parts = actions.filter((action) => action && !isLook(action)).map(partOf)
   return parts.length > 0 ? `${parts.join('|')}@${targetApp ?? ''}` : null
 }
 
 /** The direction of a batch that does nothing but read on. Null for any other. */
 export const readingDirection = (actions: CuaAction[] = []) => {
-  const acts = actions.filter(({ type }) => !LOOKS.includes(type))
+  const acts = actions.filter((action) => !isLook(action))
   const directions = acts.map(({ type, keys = [], scroll_x, scroll_y }) => {
     if (type === 'scroll') return `${directionOf(scroll_x)},${directionOf(scroll_y)}`
     const [, page] = PAGE_KEY_RE.exec(keys.join('+')) ?? []

@@ -1,4 +1,4 @@
-import type { CuaAction } from '../../../modelAccess/interfaces/cuaAction'
+import { type CuaAction, isLook } from '../../../modelAccess/interfaces/cuaAction'
 import type { Debug } from '../../../state/debugLog'
 import { DEFAULT_WAIT_MS } from './actionMapper'
 
@@ -8,8 +8,6 @@ export const BACKOFF_MS = [1000, 3000, 5000, 10_000, 20_000, 30_000, 60_000]
 export const backoffMs = (streak: number) =>
   BACKOFF_MS[Math.min(streak, BACKOFF_MS.length) - 1] as number
 export const backoffAtTop = (streak: number) => streak >= BACKOFF_MS.length
-
-const LOOKS = ['wait', 'screenshot']
 
 export type WaitBackOff = ReturnType<typeof createWaitBackOff>
 
@@ -22,7 +20,7 @@ export const createWaitBackOff = ({ debug }: { debug: Debug }) => {
    * screen that stays the same means nothing.
    */
   const size = (actions: CuaAction[]) => {
-    const isLookOnly = actions.length > 0 && actions.every(({ type }) => LOOKS.includes(type))
+    const isLookOnly = actions.length > 0 && actions.every(isLook)
     if (!isLookOnly) streak = 0
     if (!isLookOnly || !actions.some(isWait)) return { actions, waitMs: null, mayStall: true }
 
