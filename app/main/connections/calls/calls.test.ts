@@ -166,6 +166,7 @@ test('a service that is gone is told to the model and the log', async () => {
   const error = 'could not reach 127.0.0.1:2 (ECONNREFUSED)'
   const result = await call(todoAt('http://127.0.0.1:2', 'none'))
   expect(result).toMatchObject({ ok: false, status: null, bytes: 0, stopped: false })
+  expect(result.isInDoubt).toBeUndefined()
   expect(result.output).toContain(`did not complete: ${error}. You can`)
   expect(log.at(-1)).toMatchObject(['connectors.call', { ok: false, error }])
 })

@@ -94,7 +94,7 @@ export const createApiCalls = ({ userDataPath, debug }: Dependencies) => {
 
 /** Whether the service may have done what it was asked for, although it has not said so. */
 const isInDoubt = (outcome: HttpOutcome) =>
-  outcome.status === undefined || mayBeDone(outcome.status) || (outcome.ok && outcome.isInDoubt)
+  outcome.ok ? outcome.isInDoubt || mayBeDone(outcome.status) : !outcome.isUnsent
 
 /** What came of a request that was sent with these keys, for the model and for the user. */
 export const describeOutcome = (label: string, outcome: HttpOutcome, keys: string[]) => {

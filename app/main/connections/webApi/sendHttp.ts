@@ -2,7 +2,7 @@ import { hostOf, parseAddress, withoutEndSlashes } from '../../../shared/address
 import { orNull } from '../../../shared/orNull'
 import { isAccepted } from '../../account/serviceCall'
 import { type HttpClient, sendThrough } from '../../platform/httpClient'
-import { noAnswerCause } from '../../platform/netError'
+import { isOffline, noAnswerCause } from '../../platform/netError'
 import { send } from '../../platform/webRequest'
 import type { ApiRequest } from './request/buildApiRequest'
 
@@ -20,8 +20,8 @@ type Answer =
       /** What a redirect led to is refused. The request itself may have been carried out. */
       isInDoubt?: true
     }
-  /** `status` is that of a redirect that was not followed. */
-  | { ok: false; error: string; status?: number; stopped?: true }
+  /** `status` is that of a redirect that was not followed. Where nobody could be connected to, nothing was sent. */
+  | { ok: false; error: string; status?: number; stopped?: true; isUnsent?: boolean }
 /** `ms` counts from the first request. */
 export type HttpOutcome = Answer & { ms: number }
 
@@ -57,7 +57,8 @@ const follow = async (
     if (error.name === 'TimeoutError') {
       return { ok: false, error: `no answer within ${Math.round(timeoutMs / 1000)}s` }
     }
-    return { ok: false, error: `could not reach ${hostOf(url)} (${noAnswerCause(error)})` }
+    const why = `could not reach ${hostOf(url)} (${noAnswerCause(error)})`
+    return { ok: false, error: why, isUnsent: redirectsLeft === MAX_REDIRECTS && isOffline(error) }
   })
   if ('ok' in reply) return reply
   if ('text' in reply) return { ok: true, ...reply }
