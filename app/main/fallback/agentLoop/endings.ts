@@ -45,13 +45,8 @@ export const endAsBlocked = async (chat: Chat, plan: Plan, outcome: RunOutcome, 
 
 /** Ends a run whose model would see nothing. */
 export const endWithoutPicture = async (chat: Chat, plan: Plan, error = 'unknown') => {
-  breakOffPlan(plan)
-  await chat.savePlan(plan)
   await chat.note(`Capture failed: ${error}`)
-  const why = `I can't see the screen: ${error}`
-  await chat.say(why)
-  await rememberEnd(chat, plan, 'capture_failed', why)
-  return MESSAGE
+  return endAsBlocked(chat, plan, 'capture_failed', `I can't see the screen: ${error}`)
 }
 
 /** The steps keep their states, since nothing was tried. */
