@@ -146,7 +146,7 @@ declare module 'x11' {
 
   export type ShapeExtension = {
     Op: { Set: number }
-    Kind: { Input: number }
+    Kind: { Bounding: number; Input: number }
     Rectangles(
       operation: number,
       kind: number,
