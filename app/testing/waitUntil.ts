@@ -18,7 +18,10 @@ export const waitUntil = async <Seen>(
 
 const AGAIN_MS = 3000
 
-/** Acts until something has come of it. A busy desktop misses a key now and then. */
+/**
+ * Acts until something has come of it. A busy desktop misses a key now and then, but what takes long to do needs its time
+ * to show as well.
+ */
 export const actUntil = <Seen>(
   what: string,
   act: () => Promise<unknown>,
@@ -28,8 +31,8 @@ export const actUntil = <Seen>(
   return waitUntil(what, async () => {
     const seen = await look()
     if (!seen && Date.now() - lastAct > AGAIN_MS) {
-      lastAct = Date.now()
       await act()
+      lastAct = Date.now()
     }
     return seen
   })
