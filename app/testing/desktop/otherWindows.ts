@@ -75,7 +75,7 @@ export const createOtherWindows = async ({ ask }: Pick<VirtualDesktop, 'ask'>) =
     X.on('event', ({ name, wid }: XEvent) => {
       isPressed ||= name === 'ButtonPress' && wid === id
     })
-    return { isPressed: () => isPressed }
+    return { id, isPressed: () => isPressed }
   }
   /** Counts the keys that are pressed in the window from now on. */
   const countKeys = (window: number) => {
