@@ -285,20 +285,19 @@ test.each([
   { end: 'done', drive: [markStep(1), 'Sent.'], debugTag: 'cua.done' },
   { end: 'a card', drive: [ask], debugTag: 'cua.userActionRequested' },
 ])('at $end, the window waits for a user who is typing elsewhere', async ({ drive, debugTag }) => {
-  const emitMessage = () => agent.told('message')
-  const agent = await startAgent({ drive }, { plan, lent: { chats: { emitMessage } } })
-  agent.debug.mockImplementation((tag) => {
-    if (tag !== debugTag) return
-    agent.turn.interrupt()
+  /** They write on until some time after they could read how it went. */
+  const emitMessage = () => {
     setTimeout(() => {
       agent.told('user is quiet')
       agent.turn.resumeNow()
     }, 100)
+  }
+  const agent = await startAgent({ drive }, { plan, lent: { chats: { emitMessage } } })
+  agent.debug.mockImplementation((tag) => {
+    if (tag === debugTag) agent.turn.interrupt()
   })
   await agent.step(approve)
   const told = agent.told.mock.calls.map(([what]) => what)
   expect(told).toContain('user is quiet')
-  // They can already read how it went.
-  expect(told.slice(0, told.indexOf('user is quiet'))).toContain('message')
   expect(told.indexOf('window is back')).toBeGreaterThan(told.indexOf('user is quiet'))
 })
