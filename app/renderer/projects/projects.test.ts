@@ -68,6 +68,7 @@ test('a project and its task are made on the site, and run, without a mouse', as
   await press('Return')
   await hasKeyboard(button(/^Garden/))
   await press('Return')
+  await hasKeyboard(button('← All projects'))
   await press('shift+Tab', 'Return')
   await page.getByText('No tasks in this project yet. Add one with New task.').waitFor()
   await hasKeyboard(heading('Tasks'))
