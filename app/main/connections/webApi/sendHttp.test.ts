@@ -100,8 +100,9 @@ test('an answer that breaks off or does not come is no error', async () => {
     stopped: true,
     error: 'stopped',
   })
-  expect(await sendHttp(request(breaksOff))).toMatchObject({
+  expect(await sendHttp(request(breaksOff))).toEqual({
     ok: false,
+    ms: expect.any(Number),
     error: expect.stringMatching(/^could not reach 127\.0\.0\.1:\d+ \([A-Z_]+\)$/),
   })
   const proxy = await serve((_, response) => response.writeHead(407).end())

@@ -21,7 +21,7 @@ type Answer =
       isInDoubt?: true
     }
   /** `status` is that of a redirect that was not followed. Where nobody could be connected to, nothing was sent. */
-  | { ok: false; error: string; status?: number; stopped?: true; isUnsent?: boolean }
+  | { ok: false; error: string; status?: number; stopped?: true; isUnsent?: true }
 /** `ms` counts from the first request. */
 export type HttpOutcome = Answer & { ms: number }
 
@@ -58,7 +58,8 @@ const follow = async (
       return { ok: false, error: `no answer within ${Math.round(timeoutMs / 1000)}s` }
     }
     const why = `could not reach ${hostOf(url)} (${noAnswerCause(error)})`
-    return { ok: false, error: why, isUnsent: redirectsLeft === MAX_REDIRECTS && isOffline(error) }
+    const isUnsent = redirectsLeft === MAX_REDIRECTS && isOffline(error)
+    return { ok: false, error: why, ...(isUnsent && { isUnsent }) }
   })
   if ('ok' in reply) return reply
   if ('text' in reply) return { ok: true, ...reply }
