@@ -115,9 +115,9 @@ export const createScheduleEdits = ({
   const setActive = async (scheduledTaskId: string, isActive: boolean) => {
     if (!rows.find(scheduledTaskId)) return NOT_FOUND
     const known = local.get(scheduledTaskId)
-    // Its user has seen to it either way. The next run is worked out from now, so that none begins whose time has passed.
-    Object.assign(known, { isActive, pausedReason: null, nextRun: null })
-    if (isActive) known.failures = 0
+    // The next run is worked out from now, so that none begins whose time has passed.
+    Object.assign(known, { isActive, nextRun: null })
+    if (isActive) Object.assign(known, { pausedReason: null, failures: 0 })
     // A run that has begun goes on.
     else pending.drop(scheduledTaskId)
     await local.write()
