@@ -46,9 +46,11 @@ export const rankLessons = <Lesson extends LessonNote>(lessons: Lesson[], goal: 
     .map((ranked) => ranked.lesson)
 }
 const keywords = (text: string) =>
-  (inPlainLetters(text).match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).filter(
+  (inPlainLetters(text).match(WORDS) ?? []).filter(
     (word) => word.length >= (JOINED.test(word) ? 2 : 3) && !STOPWORDS.has(word),
   )
+/** A name such as "Excel" is often written without a gap before Chinese, Japanese or Korean. */
+const WORDS = /[\p{sc=Latin}\d]+|[^\p{sc=Latin}\d\s\p{P}\p{S}]+/gu
 /** In Chinese, Japanese, Korean and the like, two signs make a word, and what follows is written to it without a gap. */
 const JOINED = new RegExp(`${WITHOUT_GAPS.source}|\\p{sc=Hang}`, 'u')
 

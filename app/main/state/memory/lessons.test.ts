@@ -48,6 +48,7 @@ test.each([
   ['Отправь счёт клиенту', 'счет, почта'],
   ['把六月的发票发送给王先生', '发票、邮件'],
   ['6월 송장을 보내 줘', '송장 메일'],
+  ['用Excel打开报表', 'excel chart'],
   ['Envoie le reçu à Zoé', 'recu'],
 ])('a lesson is found for the goal "%s", too', async (goal, goalSignature) => {
   const lessons = createLessonsController({ userDataPath: await temporaryFolder() })
