@@ -10,7 +10,7 @@ const PIECE_CHARACTERS = 100_000
 
 const LOOK_MS = 20
 /** A window manager need not bring it back. */
-const MOST_LOOKS = 25
+const MOST_LOOKS = 100
 
 type Dependencies = {
   page: Pick<Page, 'session' | 'mainFrame'>
