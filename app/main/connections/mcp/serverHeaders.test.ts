@@ -8,20 +8,26 @@ import { waitUntil } from '../../../testing/waitUntil'
 import { withResolvers } from '../../../testing/withResolvers'
 import { personalMcp } from '../connection/connectionRecords'
 
-test('a sign-in is renewed once for all who need it, and ends when the user says so', async () => {
+/** Somebody who has signed in to a server, which no longer takes what it has given them. */
+const openWithEndedAccess = async () => {
   const { url, tokens, endAccess } = await startProtectedServer()
   const connectors = await openConnectors({ openExternal: signInAsAnn })
-  const { savePersonalMcp, signIn, saveSignIn, call, fetchToolsFor, signOut } = connectors
-  const { credentials, log } = connectors
+  const { savePersonalMcp, signIn, saveSignIn, call } = connectors
   const owner = 'ada'
   const conn = personalMcp(await savePersonalMcp(owner, { ...notesDraft, mcp_server_url: url }))
   const [op] = conn.ops
   if (!op) throw new Error('No tool')
-
   await saveSignIn(owner, conn, await signIn(conn))
   await endAccess()
   const sessions = new Map()
   const callOnce = () => call({ owner, conn, op, args: {}, sessions })
+  return { ...connectors, tokens, owner, conn, op, callOnce }
+}
+
+test('a sign-in is renewed once for all who need it, and ends when the user says so', async () => {
+  const opened = await openWithEndedAccess()
+  const { saveSignIn, call, fetchToolsFor, signOut, credentials, log } = opened
+  const { tokens, owner, conn, op, callOnce } = opened
   const results = await Promise.all(Array.from({ length: 20 }, callOnce))
   expect(results.filter(({ ok }) => ok)).toHaveLength(20)
   expect(tokens.map(({ kind }) => kind).sort()).toEqual([
@@ -48,16 +54,7 @@ test('a sign-in is renewed once for all who need it, and ends when the user says
 })
 
 test('a sign-in that ends while the disk is full is renewed once there is room', async () => {
-  const { url, endAccess } = await startProtectedServer()
-  const connectors = await openConnectors({ openExternal: signInAsAnn })
-  const { savePersonalMcp, signIn, saveSignIn, call } = connectors
-  const owner = 'ada'
-  const conn = personalMcp(await savePersonalMcp(owner, { ...notesDraft, mcp_server_url: url }))
-  const [op] = conn.ops
-  if (!op) throw new Error('No tool')
-  await saveSignIn(owner, conn, await signIn(conn))
-  await endAccess()
-  const callOnce = () => call({ owner, conn, op, args: {}, sessions: new Map() })
+  const { callOnce } = await openWithEndedAccess()
   const endLimit = limitFiles(100)
   expect((await callOnce()).output).toContain("this couldn't be saved")
   endLimit()
