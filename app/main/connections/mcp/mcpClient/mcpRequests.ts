@@ -91,8 +91,8 @@ export const createMcpRequests = ({ url, headers, timeoutMs }: Server) => {
       const result = resultOf(reply, { id: message.id, isSignedIn })
       return { result, sessionId: reply.res.headers.get('mcp-session-id') || null }
     } catch (error) {
-      const { isSessionGone } = reply
-      throw asSent(message, Object.assign(error as McpError, { isSessionGone }))
+      const told = Object.assign(error as McpError, { isSessionGone: reply.isSessionGone })
+      throw asSent(message, told)
     }
   }
 
